@@ -2,6 +2,7 @@
 #include <QDropEvent>
 #include <QMimeData>
 #include <QProgressBar>
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QUrl>
 #include <filesystem>
@@ -508,6 +509,19 @@ TEST_F(Window, AHandMovesTheZoomedPictureInEveryOrientation) {
     EXPECT_EQ(workbench.zoom().percent(), 400);
     expectFrame({0, 0, 1.2, 0.8});
   }
+}
+
+TEST_F(Window, TheSpaceBarThatMovesTheZoomedPicturePressesNoButton) {
+  QPushButton button;
+  int clicks = 0;
+  QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
+  QEnterEvent enter({}, {}, {});
+  QApplication::sendEvent(canvas(), &enter);
+  QTest::keyClick(&button, Qt::Key_Space);
+  EXPECT_EQ(clicks, 1);
+  workbench.zoom().zoomToImageRect(workbench.zoom().areaAt({0.6, 0.4}, 400));
+  QTest::keyClick(&button, Qt::Key_Space);
+  EXPECT_EQ(clicks, 1);
 }
 
 TEST_F(Window, AZoomThatCannotBeReadGoesBack) {

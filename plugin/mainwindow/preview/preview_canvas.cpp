@@ -161,6 +161,11 @@ void PreviewCanvas::resizeEvent(QResizeEvent* event) {
   tellRoom();
 }
 
+/// A button of a dialog that was clicked before has the keyboard, and would be pressed again.
+bool PreviewCanvas::takesSpaceBar() const {
+  return workbench_.zoom().isZoomed();
+}
+
 void PreviewCanvas::mousePressEvent(QMouseEvent* event) {
   const PreviewPointer pointer = pointerAt(event->position(), event->modifiers());
   const bool isOnlyButton = event->buttons() == event->button();

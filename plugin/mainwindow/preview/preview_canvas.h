@@ -41,6 +41,7 @@ class PreviewCanvas : public PictureView, private PictureTool {
   void contextMenuEvent(QContextMenuEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;
+  bool takesSpaceBar() const override;
 
   /// Where the hand took hold of the picture.
   struct Grip {

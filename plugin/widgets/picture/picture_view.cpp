@@ -259,7 +259,7 @@ bool PictureView::offerKey(const QKeyEvent& key, const QWidget& receiver) {
     bool wasDragging = std::exchange(held_, Qt::NoButton);
     isUsed = (tool_ && tool_->cancel()) || wasDragging;
   } else if (bool isTyping = receiver.testAttribute(Qt::WA_InputMethodEnabled); held_ || !isTyping) {
-    isUsed = (tool_ && tool_->keyPress(key)) || (key.key() == Qt::Key_Space && isZoomable_ && !isFitted());
+    isUsed = (tool_ && tool_->keyPress(key)) || (key.key() == Qt::Key_Space && takesSpaceBar());
   }
   if (isUsed) showToolState();
   return isUsed;

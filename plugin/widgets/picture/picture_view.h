@@ -61,6 +61,8 @@ class PictureView : public QWidget {
   void enterEvent(QEnterEvent* event) override;
   void leaveEvent(QEvent* event) override;
   bool eventFilter(QObject* watched, QEvent* event) override;
+  /// Tells whether the space bar is for the hand that moves the picture, whatever has the keyboard.
+  virtual bool takesSpaceBar() const { return isZoomable_ && !isFitted(); }
 
  private:
   double fittingZoom() const;
