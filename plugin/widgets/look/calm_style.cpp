@@ -434,6 +434,8 @@ int CalmStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidg
   if (hint == SH_DialogButtonBox_ButtonsHaveIcons || hint == SH_EtchDisabledText ||
       hint == SH_DockWidget_ButtonsHaveFrame)
     return 0;
+  // With KDE's single click, a file that is only to be selected would be opened, or replaced.
+  if (hint == SH_ItemView_ActivateItemOnSingleClick) return 0;
   return QProxyStyle::styleHint(hint, option, widget, returnData);
 }
 

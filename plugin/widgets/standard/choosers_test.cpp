@@ -9,6 +9,7 @@
 #include <QFileSystemModel>
 #include <QLabel>
 #include <QLineEdit>
+#include <QProxyStyle>
 #include <QPushButton>
 #include <QTreeView>
 
@@ -16,6 +17,7 @@
 #include "platform/string_table.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
+#include "widgets/look/calm_style.h"
 
 class ChoosersTest : public FolderTest {
  protected:
@@ -71,6 +73,17 @@ TEST_F(ChoosersTest, ADragOverTheListChoosesFilesAndNoneIsMovedRenamedOrDeleted)
   });
   EXPECT_THAT(showOpenFilesDialog(nullptr, {.folder = at("")}),
               testing::ElementsAre(at("Boot.tif"), at("Kuh.tif")));
+}
+
+TEST(Choosers, AClickOnlySelectsWhateverTheDesktopSays) {
+  struct OneClickOpens : QProxyStyle {
+    int styleHint(StyleHint, const QStyleOption*, const QWidget*, QStyleHintReturn*) const override {
+      return 1;
+    }
+  };
+  const std::unique_ptr<QStyle> look(makeCalmStyle());
+  dynamic_cast<QProxyStyle&>(*look).setBaseStyle(new OneClickOpens);
+  EXPECT_FALSE(look->styleHint(QStyle::SH_ItemView_ActivateItemOnSingleClick));
 }
 
 TEST_F(ChoosersTest, ATypedPathCountsWhateverFolderWasSelectedOnItsWay) {
