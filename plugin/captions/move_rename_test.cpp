@@ -186,6 +186,27 @@ TEST_F(SessionTest, ACopyKeepsTheWorkOfItsSourceWhenThatIsWorkedOnLater) {
   EXPECT_EQ(session.frames().front().usmStrength, 111);
 }
 
+/// The first time the picture has only been looked at when the backup is made.
+TEST_F(SessionTest, ABackupThatComesBackFindsTheWorkThatWasDoneSinceItWasMade) {
+  const OtherDisk disk;
+  for (const std::int16_t work : {111, 112}) {
+    const std::string path = at("picture.jpg"), backup = disk.at(std::to_string(work) + "/");
+    EXPECT_TRUE(session.saveToDisk().isDone());
+    Progress progress;
+    moveAndRename({{path}, "", MoveRenameMode::copy, backup}, progress);
+    session.frames().front().usmStrength = work;
+    EXPECT_TRUE(session.saveToDisk().isDone());
+    std::filesystem::remove(path);
+    moveAndRename({{backup + "picture.jpg"}, "", MoveRenameMode::copy, at("")}, progress);
+    EXPECT_EQ(session.openPicture(path).reason, "");
+    EXPECT_EQ(session.frames().front().usmStrength, work);
+  }
+  EXPECT_EQ(session.openPicture(disk.at("111/picture.jpg")).reason, "");
+  EXPECT_EQ(session.frames().front().usmStrength, 112);
+  EXPECT_EQ(session.openPicture(disk.at("112/picture.jpg")).reason, "");
+  EXPECT_EQ(session.frames().front().usmStrength, 111);
+}
+
 TEST_F(SessionTest, AScanThatWasWrittenOverAnotherGoesToAnotherDiskWithoutThatOnesWork) {
   const OtherDisk disk;
   const std::string path = putPicture("scan.jpg", 300);

@@ -433,7 +433,7 @@ bool isBack(const PictureStores& stores, const std::string& sourcePath, const st
 void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   auto source = print ? stores.find(sourcePath, *print) : std::nullopt;
-  if (!source) return;
+  if (!source || source->picturePath == path || isOnlySeen(openToLook(source->name))) return;
   source->isOwn = source->goesOn = source->isOlder = false;
   followRewrittenFile(source, path, [](TaggedRecordFile&) {});
 }

@@ -87,7 +87,8 @@ void followCopiedMove(const PictureStores& stores, const FormerFile& former, con
 /// some, the user has copied that.
 bool isBack(const PictureStores& stores, const std::string& sourcePath, const std::string& path);
 
-/// The copy takes the work on its source along, and keeps it when the source is worked on later.
+/// The copy takes the work on its source along, and keeps it when the source is worked on later. A source
+/// that was only looked at has none, and an unopened copy that comes back finds the newest where it was made.
 void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path);
 
 /// The path comes with the frames, since these have names that follow it.
