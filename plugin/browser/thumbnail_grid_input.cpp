@@ -9,7 +9,6 @@
 #include "browser/thumbnail_grid.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
-#include "widgets/input/held_keys.h"
 
 // What the user does in a `CblThumbnailGrid`.
 
@@ -151,7 +150,7 @@ void CblThumbnailGrid::keyPressEvent(QKeyEvent* event) {
   if (arrowOfKey(key) != Qt::NoArrow) {
     moveSelection(arrowOfKey(key));
   } else if ((key == Qt::Key_Return || key == Qt::Key_Enter) && selected != elements_.end()) {
-    if (!isRepeated(*event)) emit activated(pictureOf(*selected));
+    emit activated(pictureOf(*selected));
   } else {
     QAbstractScrollArea::keyPressEvent(event);
   }

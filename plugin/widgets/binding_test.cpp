@@ -168,6 +168,24 @@ TEST(DoubleClicks, TheSecondClickIsForTheWindowOfTheFirst) {
   EXPECT_EQ(clicks, 3);
 }
 
+TEST(HeldKeys, EndNoOtherWindowButMakeLinesInAText) {
+  const std::unique_ptr<QStyle> look(makeCalmStyle());
+  look->polish(qApp);
+  CblDialog dialog(nullptr, "", column({edit(10), multilineEdit(11), defaultButton(okCommand, "OK")}));
+  const auto isOpenAfter = [&](int field, Qt::Key key, bool isRepeated) {
+    dialog.show();
+    QKeyEvent press(QEvent::KeyPress, key, {}, "\r", isRepeated);
+    QApplication::sendEvent(dialog.findItem(field), &press);
+    return dialog.isVisible();
+  };
+  for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Escape}) {
+    EXPECT_TRUE(isOpenAfter(10, key, true));
+    EXPECT_FALSE(isOpenAfter(10, key, false));
+  }
+  EXPECT_TRUE(isOpenAfter(11, Qt::Key_Return, true));
+  EXPECT_EQ(getDlgItemText(dialog, 11), "\n");
+}
+
 /// `QTest::mouseMove` holds no button.
 void moveWhileHeld(QWidget& widget, Qt::MouseButton held, QPoint place) {
   QMouseEvent move(QEvent::MouseMove, place, widget.mapToGlobal(place), Qt::NoButton, held, {});

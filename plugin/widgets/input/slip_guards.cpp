@@ -12,6 +12,8 @@
 #include <QScrollBar>
 #include <optional>
 
+#include "widgets/input/held_keys.h"
+
 namespace {
 
 /// Scrolling past a control, or a zoom that slips off the preview, must not change it, least of all choose an
@@ -63,6 +65,18 @@ class DoubleClickGuard : public QObject {
   QPointer<QWidget> pressed_;
 };
 
+/// Enter or Escape that is held a little long ends one window. It must not go on to the one behind, where it
+/// would save the picture, or cancel all that was corrected. In a text, Enter makes lines.
+class HeldKeyGuard : public QObject {
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress || !watched->isWidgetType()) return false;
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    const bool hasLines = static_cast<QWidget*>(watched)->inputMethodHints() & Qt::ImhMultiLine;
+    const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    return (key.key() == Qt::Key_Escape || (isEnter && !hasLines)) && isRepeated(key);
+  }
+};
+
 /// A list selects all that a drag touches. A click whose hand slips over the edge of an entry would take the
 /// next one too, and "Löschen" both.
 class ListGuard : public QObject {
@@ -87,6 +101,7 @@ struct SlipGuards::Guards {
   WheelGuard wheel;
   MenuGuard menu;
   DoubleClickGuard doubleClick;
+  HeldKeyGuard heldKey;
   ListGuard list;
 };
 
@@ -95,6 +110,7 @@ SlipGuards::~SlipGuards() = default;
 
 void SlipGuards::watch(QApplication& application) {
   application.installEventFilter(&guards_->doubleClick);
+  application.installEventFilter(&guards_->heldKey);
 }
 
 void SlipGuards::watch(QWidget& widget) {

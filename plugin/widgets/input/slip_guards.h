@@ -5,8 +5,8 @@
 class QApplication;
 class QWidget;
 
-/// Hands do more than they mean: they turn the wheel in passing, slip a little in a click, and click twice.
-/// Qt takes all that for commands, and "Löschen" is one of them.
+/// Hands do more than they mean: they turn the wheel in passing, slip a little in a click, click twice, and
+/// hold a key too long. Qt takes all that for commands, and "Löschen" is one of them.
 class SlipGuards {
  public:
   SlipGuards();
