@@ -171,9 +171,9 @@ void GlobalCorrectionDialog::selectRanges(std::uint8_t ranges, bool readsSliders
 }
 
 void GlobalCorrectionDialog::reset() {
-  noteUndo();
-  values_.positions = {};
   edit().change(resetGlobalCorrection);
+  values_.positions = {};
+  showCorrection();
 }
 
 /// All repeats of a held arrow are one change, which its click has begun.

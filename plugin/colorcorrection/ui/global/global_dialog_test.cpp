@@ -34,7 +34,7 @@ TEST(GlobalDialog, EachRangeKeepsItsOwnCastUntilAllAreSelected) {
   click(dialog, Global::allRanges);
   EXPECT_THAT(redOffsets, ElementsAre(0, 25, 50, 50, 50, 25, 0));
 
-  click(dialog, resetCommand);
+  doubleClick(dialog.findItem(resetCommand));
   EXPECT_FALSE(hasGlobalCorrection(bench.frame()));
   dialog.sendCommand(undoCommand);
   EXPECT_THAT(wheel.positions(), ElementsAre(50, 0, 0));

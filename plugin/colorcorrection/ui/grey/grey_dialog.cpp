@@ -50,7 +50,7 @@ GreyConversionDialog::GreyConversionDialog(Workbench& workbench, GreyTrial tryOu
       settings_(
           [this]() -> auto& { return values_; },
           [this](const GreyConversionSettings& values) {
-            noteUndo();
+            if (values != values_) noteUndo();
             setValues(values);
           }),
       pipette_([this](Point position, Qt::KeyboardModifiers) { markColorAt(position); }),

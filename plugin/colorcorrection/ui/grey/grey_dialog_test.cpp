@@ -39,6 +39,10 @@ TEST_F(GreyDialog, ThePreviewFollowsAndOkLeavesTheFrameGrey) {
   typeText(dialog, Grey::firstValue, "-25");
   dialog.sendCommand(undoCommand);
   EXPECT_EQ(getDlgItemInt(dialog, Grey::firstValue), 0);
+  dialog.sendCommand(undoCommand);
+  doubleClick(dialog.findItem(Grey::resetButton));
+  dialog.sendCommand(undoCommand);
+  EXPECT_EQ(getDlgItemInt(dialog, Grey::firstValue), -25);
   EXPECT_EQ(bench.frame().colorMode, FrameColorMode::color);
 
   auto* modes = dialog.findChild<QTabBar*>();
