@@ -46,6 +46,7 @@ TextEditor::TextEditor(QWidget* parent, const RichText& text)
   fillTextDocument(document, text);
   document.setUndoRedoEnabled(true);
   item_->setTextInteractionFlags(Qt::TextEditorInteraction);
+  item_->setInputMethodHints(Qt::ImhMultiLine);
   item_->setAcceptDrops(false);
   // The item passes neither of these properties on to the object that edits for it.
   for (QObject* child : item_->children())
