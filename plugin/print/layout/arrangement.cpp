@@ -55,19 +55,24 @@ bool moveToFreePlace(const LayoutPage& page, LayoutElement& element, const Place
   return corner.has_value();
 }
 
-/// A picture that hides most of another one goes to the first free place, if there is one, and spares the
-/// captions if it can.
-void uncoverPictures(LayoutPage& page, ElementId id, const PlacementRules& rules) {
-  LayoutElement& element = *page.findById(id);
+/// Those of the pictures that hide most of another one go to the first free place, if there is one, and spare
+/// the captions if they can. Among themselves they may lie as they were arranged.
+void uncoverPictures(LayoutPage& page, const std::vector<ElementId>& ids, const PlacementRules& rules) {
+  std::vector<LayoutElement> others = page.elements;
+  std::erase_if(others, [&](const LayoutElement& other) {
+    return !other.isPicture() || std::ranges::count(ids, other.id) > 0;
+  });
   const auto areaOf = [](const DoubleRect& rect) { return rect.width * rect.height; };
-  const auto isHidden = [&, bounds = getRotatedBounds(element)](const LayoutElement& other) {
-    const DoubleRect taken = getRotatedBounds(other);
-    return other.id != id && other.isPicture() &&
-           areaOf(intersectRectDouble(bounds, taken)) > areaOf(taken) / 2;
-  };
-  if (std::ranges::none_of(page.elements, isHidden)) return;
-  if (!rules.boundsOf || !moveToFreePlace(page, element, rules, rules.boundsOf))
-    moveToFreePlace(page, element, rules, getRotatedBounds);
+  for (ElementId id : ids) {
+    LayoutElement& element = *page.findById(id);
+    const auto isHidden = [&, bounds = getRotatedBounds(element)](const LayoutElement& other) {
+      const DoubleRect taken = getRotatedBounds(other);
+      return areaOf(intersectRectDouble(bounds, taken)) > areaOf(taken) / 2;
+    };
+    if (std::ranges::none_of(others, isHidden)) continue;
+    if (!rules.boundsOf || !moveToFreePlace(page, element, rules, rules.boundsOf))
+      moveToFreePlace(page, element, rules, getRotatedBounds);
+  }
 }
 
 }  // namespace
@@ -190,7 +195,14 @@ void dropSelectionAt(Layout& layout, const Paper& paper, const PrintDialogSettin
 }
 
 void moveSelectedToPage(Layout& layout, const PlacementRules& rules, int target, bool copy) {
-  LayoutPage& page = layout.page();
+  LayoutPage &page = layout.page(), &other = layout.pageAt(target);
+  const auto isSelectedPicture = [](const LayoutElement& each) {
+    return each.isSelected && each.isPicture();
+  };
+  if (!other.elements.empty() && std::ranges::any_of(page.elements, isSelectedPicture)) {
+    for (LayoutElement& each : page.elements) each.isSelected = each.isSelected && !each.isPictureCell();
+  }
+  std::vector<ElementId> besideCells;
   for (ElementId id : page.selectedIds()) {
     const LayoutElement* found = page.findById(id);
     const LayoutElement* partner = found ? page.linkedElement(*found) : nullptr;
@@ -202,19 +214,18 @@ void moveSelectedToPage(Layout& layout, const PlacementRules& rules, int target,
       LayoutElement picture = *partner;
       picture.isSelected = false;
       picture.id = appendElement(layout, target, picture);
-      LayoutPage& other = layout.pageAt(target);
       other.findById(picture.id)->partner = newId;
       other.findById(newId)->partner = picture.id;
       if (!copy) deleteElement(page, element.partner);
     } else if (element.isPicture()) {
-      LayoutPage& other = layout.pageAt(target);
       if (const ElementId cell = partner ? nextFreeCell(other, rules.paper) : 0)
         dropIntoCell(other, newId, cell, rules.settings);
       else
-        uncoverPictures(other, newId, rules);
+        besideCells.push_back(newId);
     }
     if (!copy) deleteElement(page, id);
   }
+  uncoverPictures(other, besideCells, rules);
 }
 
 bool moveIntoArea(Layout& layout, const Paper& paper) {

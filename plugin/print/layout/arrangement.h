@@ -26,8 +26,9 @@ void dropIntoCell(LayoutPage& page, ElementId picture, ElementId cell, const Pri
 void dropSelectionAt(Layout& layout, const Paper& paper, const PrintDialogSettings& settings,
                      ElementId grabbed, DoublePoint place, DoublePoint offset);
 
-/// Moves or copies the current page's selection. A cell takes its picture along; a picture leaves its cell
-/// for the next free one there. No picture there is hidden while the page has room.
+/// Moves or copies the current page's selection. An empty page gets it as it is, with the cells. To another
+/// page pictures go without their cells and into the next free ones there, and no picture there is hidden
+/// while the page has room. A cell that is selected without pictures takes its own along.
 void moveSelectedToPage(Layout& layout, const PlacementRules& rules, int page, bool copy);
 
 /// Brings the elements that lie wholly outside the printable area into it; false when there are none.

@@ -128,16 +128,27 @@ TEST(OtherPages, KeepTheirCaptionsInSightWhileThereIsRoom) {
 }
 
 TEST(OtherPages, TakePicturesOfCellsIntoFreeCells) {
-  Layout layout = twoFilledCells();
-  layout.pages.push_back(layout.page());
-  renumberUniqueIds(layout);
-  LayoutPage& other = layout.pages[1];
-  deleteElement(other, 8);
-  selectOnly(layout.page(), 2);
+  for (const bool bandReachesCell : {false, true}) {
+    Layout layout = twoFilledCells();
+    layout.pages.push_back(layout.page());
+    renumberUniqueIds(layout);
+    LayoutPage& other = layout.pages[1];
+    deleteElement(other, 8);
+    selectOnly(layout.page(), 2);
+    layout.page().findById(1)->isSelected = bandReachesCell;
+    moveSelectedToPage(layout, {}, 1, false);
+    EXPECT_THAT(idsOf(other), ElementsAre(5, 6, 7, 8));
+    EXPECT_EQ(other.findById(8)->partner, 7);
+    EXPECT_THAT(other.findById(8)->frame, isRect(100, 35, 60, 40));
+  }
+}
+
+TEST(OtherPages, LeavePicturesThatComeTogetherAsTheyWereArranged) {
+  Layout layout = layoutWith({pictureAt({10, 10, 60, 40}), pictureAt({12, 12, 56, 36})});
+  insertPage(layout, 1);
+  selectAllOnPage(layout);
   moveSelectedToPage(layout, {}, 1, false);
-  EXPECT_THAT(idsOf(other), ElementsAre(5, 6, 7, 8));
-  EXPECT_EQ(other.findById(8)->partner, 7);
-  EXPECT_THAT(other.findById(8)->frame, isRect(100, 35, 60, 40));
+  EXPECT_THAT(layout.pages[1].elements.back().frame, isRect(12, 12, 56, 36));
 }
 
 TEST(OtherPages, LeavePicturesTheirCropInACellOfTheSameSize) {
