@@ -6,11 +6,14 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QPlainTextEdit>
 #include <QPointer>
 #include <QScrollBar>
 #include <optional>
+#include <utility>
 
 #include "widgets/input/held_keys.h"
 
@@ -95,6 +98,20 @@ class ListGuard : public QObject {
   std::optional<QPoint> press_;
 };
 
+/// The middle button moves the picture. Where it slips beside that, or goes down with the wheel, the text
+/// that was selected last, in whatever program, would go into the field there: a scale of 100 becomes 100180.
+/// It is pasted only where the user writes already.
+class PasteGuard : public QObject {
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::FocusIn) isEntered_ = QApplication::mouseButtons() & Qt::MiddleButton;
+    const auto* mouse = dynamic_cast<QMouseEvent*>(event);
+    if (!mouse || mouse->button() != Qt::MiddleButton) return false;
+    return mouse->type() == QEvent::MouseButtonRelease ? std::exchange(isEntered_, false) : isEntered_;
+  }
+
+  bool isEntered_ = false;  ///< by the present press, which has given the field the keyboard
+};
+
 }  // namespace
 
 struct SlipGuards::Guards {
@@ -103,6 +120,7 @@ struct SlipGuards::Guards {
   DoubleClickGuard doubleClick;
   HeldKeyGuard heldKey;
   ListGuard list;
+  PasteGuard paste;
 };
 
 SlipGuards::SlipGuards() : guards_(std::make_unique<Guards>()) {}
@@ -117,6 +135,11 @@ void SlipGuards::watch(QWidget& widget) {
   const bool isSlider = qobject_cast<QAbstractSlider*>(&widget) && !qobject_cast<QScrollBar*>(&widget);
   if (isSlider || qobject_cast<QComboBox*>(&widget) || qobject_cast<QAbstractSpinBox*>(&widget))
     guards_->wheel.watch(widget);
+  if (qobject_cast<QLineEdit*>(&widget)) widget.installEventFilter(&guards_->paste);
+  if (auto* lines = qobject_cast<QPlainTextEdit*>(&widget)) {
+    lines->installEventFilter(&guards_->paste);
+    lines->viewport()->installEventFilter(&guards_->paste);
+  }
   if (qobject_cast<QMenu*>(&widget)) widget.installEventFilter(&guards_->menu);
   if (auto* list = qobject_cast<QAbstractItemView*>(&widget); list && !qobject_cast<QHeaderView*>(list))
     list->viewport()->installEventFilter(&guards_->list);
