@@ -193,6 +193,10 @@ static bool editsText(const QWidget& control, const QKeyEvent& key) {
          std::ranges::count(editingKeys, key.key()) != 0;
 }
 
+static bool isEnterKey(const QKeyEvent& key) {
+  return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
 /// The button may be up by now, of which Qt hears nothing when the press has hidden this control's window.
 static QPointer<QWidget> pressedControl;
 
@@ -216,7 +220,11 @@ bool CblDialog::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::KeyPress: {
       if (isForOtherWindow()) return true;
       auto& key = *static_cast<QKeyEvent*>(event);
-      return !editsText(*control, key) && sendAccelerator(key);
+      if (!editsText(*control, key) && sendAccelerator(key)) return true;
+      // Qt gives it to the button with the focus on GNOME, and to the window elsewhere.
+      const bool isForWindow = isEnterKey(key) && qobject_cast<QAbstractButton*>(control);
+      if (isForWindow) key.ignore();
+      return isForWindow;
     }
     case QEvent::ContextMenu: {
       int id = findItemId(control);
@@ -262,7 +270,7 @@ void CblDialog::keyPressEvent(QKeyEvent* event) {
     const bool isDragging =
         QApplication::mouseButtons() != Qt::NoButton && pressedControl && pressedControl->isVisible();
     if (!isDragging && mayEscape()) sendCommand(cancelCommand);
-  } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+  } else if (isEnterKey(*event)) {
     auto* button = qobject_cast<QPushButton*>(focusWidget());
     // One that was clicked still has the focus when the user has gone on with the mouse.
     if (!button || !testAttribute(Qt::WA_KeyboardFocusChange)) button = findDefaultButton();

@@ -4,6 +4,7 @@
 
 #include <QAbstractButton>
 #include <QAbstractSlider>
+#include <QCheckBox>
 #include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
@@ -205,6 +206,18 @@ TEST(Dialog, AClickLeavesEnterToOk) {
     QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
     EXPECT_THAT(dialog.commands, ElementsAre(way == byKey ? 20 : int(okCommand))) << way;
   }
+}
+
+TEST(Dialog, NoButtonTakesEnterForItselfAsOnGnome) {
+  struct GnomeBox : QCheckBox {
+    void keyPressEvent(QKeyEvent*) override { click(); }
+  };
+  Recorder dialog(column({control<GnomeBox>(20), defaultButton(okCommand, "OK")}));
+  auto* box = item<GnomeBox>(dialog, 20);
+  QTest::mouseClick(box, Qt::LeftButton, {}, {8, box->height() / 2});
+  QTest::keyClick(box, Qt::Key_Return);
+  EXPECT_TRUE(box->isChecked());
+  EXPECT_EQ(dialog.commands.back(), okCommand);
 }
 
 TEST(Dialog, EnterNeverPressesTheButtonOfAWindowBeside) {
