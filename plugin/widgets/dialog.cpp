@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QEventLoop>
+#include <QGroupBox>
 #include <QKeyEvent>
 #include <QLayout>
 #include <QPointer>
@@ -221,8 +222,9 @@ bool CblDialog::eventFilter(QObject* watched, QEvent* event) {
       if (isForOtherWindow()) return true;
       auto& key = *static_cast<QKeyEvent*>(event);
       if (!editsText(*control, key) && sendAccelerator(key)) return true;
-      // Qt gives it to the button with the focus on GNOME, and to the window elsewhere.
-      const bool isForWindow = isEnterKey(key) && qobject_cast<QAbstractButton*>(control);
+      // On GNOME, Qt gives it to the button with the focus, or to the group around a field.
+      const bool isForWindow =
+          isEnterKey(key) && (qobject_cast<QAbstractButton*>(control) || qobject_cast<QGroupBox*>(control));
       if (isForWindow) key.ignore();
       return isForWindow;
     }

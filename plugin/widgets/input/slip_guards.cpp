@@ -133,9 +133,10 @@ void SlipGuards::watch(QApplication& application) {
 
 void SlipGuards::watch(QWidget& widget) {
   const bool isSlider = qobject_cast<QAbstractSlider*>(&widget) && !qobject_cast<QScrollBar*>(&widget);
-  if (isSlider || qobject_cast<QComboBox*>(&widget) || qobject_cast<QAbstractSpinBox*>(&widget))
-    guards_->wheel.watch(widget);
-  if (qobject_cast<QLineEdit*>(&widget)) widget.installEventFilter(&guards_->paste);
+  // These have the keyboard in place of the field inside.
+  const bool hasField = qobject_cast<QComboBox*>(&widget) || qobject_cast<QAbstractSpinBox*>(&widget);
+  if (isSlider || hasField) guards_->wheel.watch(widget);
+  if (hasField || qobject_cast<QLineEdit*>(&widget)) widget.installEventFilter(&guards_->paste);
   if (auto* lines = qobject_cast<QPlainTextEdit*>(&widget)) {
     lines->installEventFilter(&guards_->paste);
     lines->viewport()->installEventFilter(&guards_->paste);
