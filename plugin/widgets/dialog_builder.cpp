@@ -240,6 +240,9 @@ void DialogBuilder::connectToNeighbours(const Node& node, QWidget* control) {
     control->setAccessibleName(std::exchange(label_, nullptr)->text());
   }
   if (auto* slider = dynamic_cast<QAbstractSlider*>(control)) slider_ = slider;
+  // The Tab key goes from number to number. What is typed on a slider would be lost.
+  const bool isNumberOfSlider = slider_ && dynamic_cast<CblNumberField*>(control);
+  if (isNumberOfSlider && slider_->focusPolicy() == Qt::StrongFocus) slider_->setFocusPolicy(Qt::ClickFocus);
   if (node.scale) {
     number_ = dynamic_cast<CblNumberField*>(control);
     scale_ = *node.scale;

@@ -337,8 +337,8 @@ TEST(Dialog, TabFollowsTheOrderOfReading) {
   Recorder dialog(column(
       {row({column({edit(1), edit(2)}), group("Gruppe", {row({label("A:"), slider(3, 0, 9), number(4)})})}),
        row({button(5, "Abbrechen"), defaultButton(6, "OK")})}));
-  // A dialog begins at OK, and the first Tab leads to what can be set.
-  for (const int id : {6, 1, 2, 3, 4, 5, 6}) {
+  // A dialog begins at OK, and the first Tab leads to what can be set. A slider's number stands for both.
+  for (const int id : {6, 1, 2, 4, 5, 6}) {
     EXPECT_EQ(dialog.focusWidget(), dialog.findItem(id)) << id;
     QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
   }
