@@ -51,6 +51,7 @@ Node arrow(int id, const char* art) {
     auto& button = static_cast<QAbstractButton&>(control);
     button.setAutoRepeat(true);
     button.setAutoRepeatInterval(30);
+    button.setFocusPolicy(Qt::NoFocus);  // The Tab key goes on to the next number.
   });
 }
 

@@ -54,4 +54,14 @@ TEST(GlobalDialog, OpeningItChangesNothing) {
   EXPECT_EQ(bench.frame(), before);
 }
 
+TEST(GlobalDialog, TabLeadsFromNumberToNumber) {
+  TestWorkbench bench;
+  int stepSize = 0;
+  Global dialog(bench, stepSize);
+  dialog.show();
+  dialog.findItem(Global::firstNumber)->setFocus();
+  QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+  EXPECT_EQ(dialog.focusWidget(), dialog.findItem(Global::firstNumber + 1));
+}
+
 }  // namespace
