@@ -16,7 +16,7 @@ CblMarkerStrip::CblMarkerStrip(int minimum, int maximum, const std::vector<QColo
   for (const QColor& color : markers)
     markers_.push_back({minimum + (maximum - minimum) * count() / steps, color});
   setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-  setFocusPolicy(Qt::StrongFocus);
+  setFocusPolicy(Qt::ClickFocus);  // The Tab key goes from number to number.
   setMouseTracking(true);
 }
 

@@ -24,6 +24,14 @@ TEST_F(Levels, TypingPassesLimitsWithoutLosingTheChannelsDistances) {
   EXPECT_EQ(block(2).outputMax, 200);
 }
 
+TEST_F(Levels, TabLeadsFromNumberToNumber) {
+  HistogramDialog dialog(tools);
+  dialog.show();
+  dialog.findItem(HistogramDialog::leftOutput)->setFocus();
+  QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+  EXPECT_EQ(dialog.focusWidget(), dialog.findItem(HistogramDialog::rightOutput));
+}
+
 TEST_F(Levels, TheDisplayModeOutlastsTheSession) {
   HistogramDialog(tools).sendCommand(HistogramDialog::displayMode);
   EXPECT_EQ(ToneTools(bench, activePoints).histogramDisplay().mode, HistogramMode::stacked);
