@@ -33,6 +33,8 @@ enum SizeItem {
   outputWidthField = 1037,
   outputHeightField = 1040,
   resolutionField = 1043,
+  screenRulingField = 1041,
+  qualityField = 1054,
   sizeUnit = 1189,
   widthLock = 1194,
   samePixels = 1411
@@ -170,10 +172,12 @@ TEST_F(PaletteTest, ANameIsCutBetweenCharactersAndNeverThatOfAnotherFrame) {
   EXPECT_EQ(workbench.frame().name, std::string(46, 'a'));
 }
 
-TEST_F(PaletteTest, TabLeadsFromTheWidthToTheHeight) {
+TEST_F(PaletteTest, TabLeadsFromNumberToNumber) {
   sizes.findItem(outputWidthField)->setFocus();
-  QTest::keyClick(sizes.findItem(outputWidthField), Qt::Key_Tab);
-  EXPECT_EQ(window.focusWidget(), sizes.findItem(outputHeightField));
+  for (const int next : {outputHeightField, resolutionField, screenRulingField, qualityField}) {
+    QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(window.focusWidget(), sizes.findItem(next)) << next;
+  }
 }
 
 TEST_F(PaletteTest, ANameCanBeTypedOnAfterAPause) {

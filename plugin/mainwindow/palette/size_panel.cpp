@@ -75,9 +75,13 @@ Node heading(const std::string& text) {
   });
 }
 
-/// The Tab key passes it on its way from the width to the height.
+/// The Tab key passes it on its way from number to number.
+void standBetweenFields(QWidget& control) {
+  control.setFocusPolicy(Qt::NoFocus);
+}
+
 Node stateBetweenFields(SizePanelItem id, const std::vector<Art>& states) {
-  return stateButton(id, states).small().with([](QWidget& control) { control.setFocusPolicy(Qt::NoFocus); });
+  return stateButton(id, states).small().with(standBetweenFields);
 }
 
 Node lock(SizePanelItem id) {
@@ -101,9 +105,12 @@ Node sizePanel() {
   return column({
       row({sizeTable(), space()}),
       separator(),
-      row({pageLabel("Auflösung:"), field(resolution), unit(resolutionUnit), slider(resolutionSlider, 1, 2)}),
+      row({pageLabel("Auflösung:"), field(resolution), unit(resolutionUnit),
+           slider(resolutionSlider, 1, 2).with([](QWidget& control) {
+             control.setFocusPolicy(Qt::ClickFocus);
+           })}),
       row({pageLabel("Raster:"), field(screenRuling), unit(rulingUnit),
-           toolButton(printTargets, "print-target").small().opensMenu()}),
+           toolButton(printTargets, "print-target").small().opensMenu().with(standBetweenFields)}),
       row({pageLabel("Q-Faktor:"), field(qualityFactor), space(), label(fileSize)}),
   });
 }
