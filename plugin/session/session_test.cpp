@@ -771,13 +771,6 @@ TEST_F(SessionOfPicture, APhotographKeepsItsProfileWhenTheQuestionIsCancelled) {
 }
 
 TEST_F(SessionOfPicture, APictureKeepsTheProfileThatItWasCorrectedWith) {
-  const auto calibrate = [this](const std::string& name, StandardProfile colors) {
-    ASSERT_TRUE(writeFile(at(name), standardProfile(colors).readWholeProfile()));
-    session.editPreferences([&](PreferencesRecord& preferences) {
-      preferences.CMS_Input_to_Internal = InputMatching::profile;
-      preferences.CMS_Profile_Scan_R = at(name);
-    });
-  };
   const std::string photograph = putWithoutProfile("photograph.jpg", 200);
   open(photograph);
   const std::string colors = session.image().profile.getPath();

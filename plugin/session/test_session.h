@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "colormanagement/profiles/standard_profiles.h"
 #include "firstpicture/first_picture.h"
 #include "platform/files/test_files.h"
 #include "session/session.h"
@@ -31,6 +32,15 @@ class HomeTest : public FolderTest {
 class SessionTest : public HomeTest {
  protected:
   SessionTest() { EXPECT_EQ(session.openPicture(putPicture("picture.jpg")).reason, ""); }
+
+  /// From now on the scanner has a profile of that name.
+  void calibrate(const std::string& name, StandardProfile colors) {
+    ASSERT_TRUE(writeFile(at(name), standardProfile(colors).readWholeProfile()));
+    session.editPreferences([&](PreferencesRecord& preferences) {
+      preferences.CMS_Input_to_Internal = InputMatching::profile;
+      preferences.CMS_Profile_Scan_R = at(name);
+    });
+  }
 
   Session session{HostFacts{}};
 };

@@ -130,13 +130,6 @@ TEST_F(SaveFrames, TheFrameTakesTheTypedNameOnlyWithTheFile) {
 }
 
 TEST_F(SaveFrames, APictureKeepsTheProfileThatItWasSavedWith) {
-  const auto calibrate = [this](const std::string& name, StandardProfile colors) {
-    ASSERT_TRUE(writeFile(at(name), standardProfile(colors).readWholeProfile()));
-    session.editPreferences([&](PreferencesRecord& preferences) {
-      preferences.CMS_Input_to_Internal = InputMatching::profile;
-      preferences.CMS_Profile_Scan_R = at(name);
-    });
-  };
   calibrate("first.icc", StandardProfile::wideGamut);
   saveFramesToFiles(nullptr, session);
   const std::string saved = session.image().path;
