@@ -333,6 +333,15 @@ TEST(Dialog, ScrollsWhenTheScreenIsTooSmall) {
   EXPECT_FALSE(item<QWidget>(dialog, 59)->visibleRegion().isEmpty());
 }
 
+TEST(Dialog, TabStopsOnlyAtTheTitleOfAClosedSection) {
+  for (const bool isOpen : {false, true}) {
+    Recorder dialog(column({edit(14), section(9, "Weitere", {edit(15)}, isOpen)}));
+    dialog.findItem(14)->setFocus();
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(dialog.focusWidget() == dialog.findItem(15), isOpen);
+  }
+}
+
 TEST(Dialog, TabFollowsTheOrderOfReading) {
   Recorder dialog(column(
       {row({column({edit(1), edit(2)}), group("Gruppe", {row({label("A:"), slider(3, 0, 9), number(4)})})}),

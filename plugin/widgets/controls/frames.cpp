@@ -13,7 +13,6 @@ class SectionTitle : public QAbstractButton {
   explicit SectionTitle(const std::string& title) {
     setText(QString::fromStdString(title));
     setCheckable(true);
-    setFocusPolicy(Qt::TabFocus);
     setAttribute(Qt::WA_Hover);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     QFont strong = font();
@@ -56,6 +55,8 @@ CblSection::CblSection(const std::string& title, bool open)
 
 void CblSection::setOpen(bool open) {
   title_->setChecked(open);
+  // The Tab key goes from number to number, and stops only at a title that can be opened.
+  title_->setFocusPolicy(open ? Qt::NoFocus : Qt::TabFocus);
   body_->setVisible(open);
 }
 
