@@ -196,6 +196,22 @@ TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne)
   }
 }
 
+TEST_F(CaptionDialogs, TheEditorTellsWhetherWhatWasTypedIsForAllPictures) {
+  CblIptcEditor editor(nullptr, {{"a", {}}, {"b", {}}}, store_);
+  editor.show();
+  const auto isForAll = [&] {
+    return getDlgItemText(editor, CblIptcEditor::spreadNote).find("nur für dieses Bild") == std::string::npos;
+  };
+  for (const int section : {2, 4}) {
+    goToSection(editor, section);
+    typeText(pageOf(editor), section == 2 ? int(IptcPage::keywordEntry) : findIptcField(iptcKey(2, 80))->item,
+             "Rom");
+    EXPECT_FALSE(isForAll());
+    click(editor, CblIptcEditor::addToAll);
+    EXPECT_TRUE(isForAll());
+  }
+}
+
 TEST_F(CaptionDialogs, TextsOfOtherPicturesAreReplacedOnlyAfterAQuestion) {
   for (const int answer : {int(okCommand), cancelCommand}) {
     CblIptcEditor editor(nullptr, {{"a", captionBlock("Anna")}, {"b", captionBlock("Otto")}}, store_);

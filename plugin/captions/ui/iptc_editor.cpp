@@ -18,6 +18,7 @@ namespace {
 
 constexpr RecordType iptcEditorType = "IPTC";
 constexpr int lastSectionId = 1, sectionCount = 6, iptcEditorTips = 1593, iptcEditorPosition = 40;
+constexpr auto notSpreadText = "Was Sie eingeben, gilt nur für dieses Bild.";
 
 std::span<const Accelerator> iptcEditorKeys() {
   static const std::vector<Accelerator> keys = [] {
@@ -57,6 +58,8 @@ CblIptcEditor::CblIptcEditor(QWidget* owner, std::vector<IptcImageRecord> record
       given_(records_),
       appStore_(appStore) {
   setContent(content());
+  if (findItem(spreadNote))
+    item<IptcPage>(*this, page)->onEntry = [this] { setDlgItemText(*this, spreadNote, notSpreadText); };
   appStore_.readRecord(iptcEditorType, lastSectionId, section_);
   section_ = std::clamp(section_, 1, sectionCount);
   addAccelerators(iptcEditorKeys());
@@ -81,7 +84,7 @@ Node CblIptcEditor::content() const {
                row({label(stringText(Text::exifFile)), control<CblPathLabel>(filePath).stretched()}),
                control<ImageFilePreview>(preview).stretched(), button(addToAll, "Zu allen hinzufügen"),
                button(replaceInAll, "In allen ersetzen"),
-               paragraph(spreadNote, " ").atLeast(0, spreadNoteHeight)}));
+               paragraph(spreadNote, notSpreadText).atLeast(0, spreadNoteHeight)}));
   } else if (!records_.front().path.empty()) {
     columns.push_back(control<ImageFilePreview>(preview));
   }
@@ -154,7 +157,7 @@ void CblIptcEditor::showImage() {
   setSliderPos(*this, imageSpin, int(index_) + 1);
   setDlgItemText(*this, counter, "#" + std::to_string(index_ + 1) + "/#" + std::to_string(records_.size()));
   setDlgItemText(*this, filePath, textFromBytes(path));
-  setDlgItemText(*this, spreadNote, " ");
+  setDlgItemText(*this, spreadNote, notSpreadText);
 }
 
 void CblIptcEditor::goToSection(int section) {
@@ -302,6 +305,6 @@ void CblIptcEditor::loadParameters() {
     // Texts that wait for the next pictures may be about the last ones.
     const CblIptcBlock own = records_[index_].path.empty() ? CblIptcBlock() : block();
     block() = withMissingFields(withIptcFieldsOf(*loaded), own);
-    showPage();
+    showImage();
   }
 }

@@ -208,6 +208,7 @@ void IptcPage::changeList(const IptcField& field, int id) {
 }
 
 void IptcPage::onCommand(int id) {
+  if (onEntry) onEntry();
   if (id == today) {
     acceptedTexts_[date] = QDate::currentDate().toString("dd.MM.yyyy").toStdString();
     return setDlgItemText(*this, date, acceptedTexts_[date]);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -31,6 +32,8 @@ class IptcPage : public CblDialog {
   /// Only what the user has changed differs from the block that was shown. After a wrong date, which the user
   /// is told, there is no answer.
   std::optional<CblIptcBlock> readBlock();
+
+  std::function<void()> onEntry;  ///< The user has typed or chosen something.
 
  private:
   struct ListItems {
