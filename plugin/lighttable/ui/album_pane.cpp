@@ -47,10 +47,14 @@ void CblAlbumPane::showAlbum() {
                      .isDuplicate = std::ranges::binary_search(duplicates_, entry.id)});
   }
   const bool isOther = std::exchange(shownFolder_, album.folder) != album.folder;
-  if (const std::string saved = justSavedPicture(shown); isOther || !saved.empty()) savedPicture_ = saved;
   if (isOther) {
+    // What was left selected is still chosen, and the next Ctrl-click adds to it.
+    const auto chosen = std::ranges::find_if(shown, &CblRotatableElement::isSelected);
+    savedPicture_ = chosen == shown.end() ? std::string() : chosen->file.path;
     scrollTo({0, 0, 1, 1});
     written_.watch(album.folder);
+  } else if (const std::string saved = justSavedPicture(shown); !saved.empty()) {
+    savedPicture_ = saved;
   }
   setElements(std::move(shown));
   scrollToSavedPicture();
