@@ -102,10 +102,13 @@ void CblAlbumPane::storeSelection() {
 }
 
 void CblAlbumPane::deselectWaiting() {
-  const auto isComing = [](const AlbumEntry& entry) { return entry.isWaiting && entry.isSelected; };
+  // One that has just arrived may not be shown yet.
+  const auto isComing = [this](const AlbumEntry& entry) {
+    return entry.isSelected && !findItemByPath(entry.path);
+  };
   if (std::ranges::none_of(shelf_.current().entries, isComing)) return;
   shelf_.edit([&](Album& album) {
-    for (AlbumEntry& entry : album.entries) entry.isSelected &= !entry.isWaiting;
+    for (AlbumEntry& entry : album.entries) entry.isSelected &= !isComing(entry);
   });
 }
 

@@ -123,14 +123,13 @@ bool LightTableWindow::onPaneCommand(int id) {
     case mirrorLeftRight:
     case mirrorTopBottom:
       if (canTurn())
-        rotateItems(*pane, pathsOf(pane->pictures(EblItemFilter::selected)),
-                    isShiftHeld() ? oppositeTurn(id) : id);
+        rotateItems(*pane, pathsOf(chosenPictures(*pane)), isShiftHeld() ? oppositeTurn(id) : id);
       break;
     case exif:
       if (pane) CblExifInfoDialog(this, pathsOf(pane->pictures(EblItemFilter::selected))).runModal();
       break;
     case iptc:
-      if (pane && links_.editIptc) links_.editIptc(this, pane->pictures(EblItemFilter::selected));
+      if (pane && links_.editIptc) links_.editIptc(this, chosenPictures(*pane));
       break;
     case deleteFromAlbum:
       // Whoever has chosen a folder or set ticks doesn't mean the pictures that are still selected.
@@ -221,6 +220,12 @@ CblThumbnailGrid& LightTableWindow::paneForKeys() const {
   if (CblThumbnailGrid* pane = paneWithSelection()) return *pane;
   if (album_->hasFocus() || !isShown(*overview_)) return *album_;
   return *overview_;
+}
+
+/// What is still being copied into the album must not look afterwards as if the command had reached it.
+ListedPictures LightTableWindow::chosenPictures(const CblThumbnailGrid& pane) {
+  album_->deselectWaiting();
+  return pane.pictures(EblItemFilter::selected);
 }
 
 void LightTableWindow::showPictureUnderPointer() {
@@ -329,7 +334,7 @@ void LightTableWindow::remakeThumbnails(CblThumbnailGrid& pane) {
 }
 
 void LightTableWindow::moveAndRename(CblThumbnailGrid& pane) {
-  const ListedPictures pictures = pane.pictures(EblItemFilter::selected);
+  const ListedPictures pictures = chosenPictures(pane);
   const std::string target = links_.moveAndRename(this, pictures, std::string(shelf_.current().name)),
                     album = shelf_.nameOfFolder(target);
   if (!album.empty()) openAlbum(album);

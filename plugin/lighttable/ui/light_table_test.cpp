@@ -383,6 +383,20 @@ TEST_F(LightTableTest, CommandsActOnWhatWasSelectedLast) {
   EXPECT_EQ(selected(), "a|");
 }
 
+TEST_F(LightTableTest, WhatArrivesAfterACommandIsNotSelectedAsIfItHadReachedIt) {
+  fillAlbum();
+  window->album().selectElementByPath(shelf->current().folder + "a.jpg");
+  for (const bool hasArrived : {false, true}) {
+    shelf->edit([&](Album& album) {
+      album.entries.push_back(
+          {.path = inShoot("b.jpg"), .isSelected = true, .isWaiting = !hasArrived, .awaitsCaption = true});
+    });
+    window->sendCommand(light_table::turnRight);
+    EXPECT_FALSE(shelf->current().entries.back().isSelected) << hasArrived;
+    EXPECT_EQ(namesIn(window->album(), EblItemFilter::selected), "a");
+  }
+}
+
 TEST_F(LightTableTest, TheOverviewFollowsAnAlbumThatIsRenamed) {
   fillAlbum();
   window->showFolder(shelf->current().folder);

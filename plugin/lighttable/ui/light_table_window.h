@@ -113,6 +113,7 @@ class LightTableWindow : public CblDialog {
   void openAlbum(const std::string& name);
   void openLastAlbum();
   void openChosenImage(ListedPicture picture, bool isFromAlbum);
+  ListedPictures chosenPictures(const CblThumbnailGrid& pane);
   void rotateItems(const CblThumbnailGrid& pane, const std::vector<std::string>& paths, int turn);
   void reloadFiles(const std::vector<std::string>& paths);
   void showPictureUnderPointer();
