@@ -19,6 +19,9 @@ enum class AreaQuality {
 Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize size,
                      AreaQuality quality = AreaQuality::best, const Progress* progress = nullptr);
 
+/// Camera files have, and scans that were saved without any processing.
+bool hasLinearSamples(const SourceImage& image);
+
 /// The file's pixels under an area: at least one, and all inside the picture.
 Rect filePixelsOf(const SourceImage& image, const DoubleRect& area);
 

@@ -113,14 +113,16 @@ TEST_F(PrintJobTest, ColorsGoToThePrintersProfileOrToSRgb) {
   }
 }
 
-TEST_F(PrintJobTest, AFileThatWasMadeWithTheUsersGammaKeepsItsTones) {
+TEST_F(PrintJobTest, AFinishedFileKeepsItsTonesWhateverGammaTheUserHas) {
   OutputMetadata metadata;
   metadata.gamma = 1.8;
   const Rows rows = prepareImageRun(quartersOrder(), progress_);
   ASSERT_TRUE(runImageWriter(EblSaveType::tiff, *rows, metadata, {}, at("finished.tif"), progress_).isDone());
   PrintJob job = jobOf({{printer_.paper(), {pictureAt(at("finished.tif"), {20, 20, 80, 40})}}});
-  job.orderFor = plainPictureOrders({.gammas = {.print = 1.8}}, {});
-  EXPECT_THAT(print(documentOf(job)).at(40, 30), IsWithinLevelsOf(1, sharesOf(quarters[0])));
+  for (const double usersGamma : {1.8, 2.2}) {
+    job.orderFor = plainPictureOrders({.gammas = {.print = usersGamma}}, {});
+    EXPECT_THAT(print(documentOf(job)).at(40, 30), IsWithinLevelsOf(1, sharesOf(quarters[0])));
+  }
 }
 
 TEST_F(PrintJobTest, PicturesAreLosslessAtTheirResolutionAndStripsLeaveNoSeam) {
