@@ -34,15 +34,6 @@ void keepOwnWork(const FrameSettings& own, FrameSettings& copy) {
   copy.iptcRecordId = own.iptcRecordId;
 }
 
-/// That of the whole scan belongs to all pictures on it, and any other to the one that it was typed for.
-std::int32_t captionAt(const DoubleRect& place, const FrameList& frames) {
-  const DoublePoint centre = FrameShape{place}.centre();
-  const auto there = std::ranges::find_if(frames, [centre](const FrameSettings& frame) {
-    return pointInRotatedFrame({frame.scanRect()}, centre);
-  });
-  return there == frames.end() ? 0 : there->iptcRecordId;
-}
-
 TurnedBox insetBoxOf(const Quad& quad, int insetPercent) {
   const auto [corners, angle] = deskewQuad(quad);
   const DoubleRect upright = quadBoundsRect(corners);
@@ -64,6 +55,14 @@ TurnedBox keptInside(TurnedBox box, const Rect& bounds) {
 }
 
 }  // namespace
+
+std::int32_t captionAt(const DoubleRect& place, const FrameList& frames) {
+  const DoublePoint centre = FrameShape{place}.centre();
+  const auto there = std::ranges::find_if(frames, [centre](const FrameSettings& frame) {
+    return pointInRotatedFrame({frame.scanRect()}, centre);
+  });
+  return there == frames.end() ? 0 : there->iptcRecordId;
+}
 
 bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing) {
   TurnedBox box = insetBoxOf(pixels, placing.insetPercent);

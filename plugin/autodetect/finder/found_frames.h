@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <span>
 
 #include "imaging/geometry/preview_geometry.h"
@@ -14,6 +15,10 @@ struct FramePlacing {
 /// Puts the frame onto a picture that was found in the preview, as far as that reaches. It answers false, and
 /// the frame stays, when 10 pixels or less are left.
 bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing);
+
+/// The caption for a new frame here: that of the whole scan belongs to all pictures on it, and any other to
+/// the one that it was typed for.
+std::int32_t captionAt(const DoubleRect& place, const FrameList& frames);
 
 /// One frame for each picture in place of the former ones. They are like `fresh`, with the captions of those
 /// that lay there; without a picture, the frames stay. A zoomed preview keeps its frames, and the current one

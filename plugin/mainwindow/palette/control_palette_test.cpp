@@ -330,6 +330,24 @@ TEST_F(PaletteTest, AFrameSetLeavesEveryPictureItsNames) {
   EXPECT_FALSE(workbench.frame().hasName);
 }
 
+TEST_F(PaletteTest, AFrameSetLeavesCaptionsToThePicturesThatTheyWereTypedFor) {
+  const Presets sets = frameSets(workbench);
+  workbench.editFrame([](FrameSettings& frame) { frame.setUprightRect({0.1, 0.1, 0.3, 0.3}); });
+  addFrame({0.6, 0.6, 0.3, 0.3});
+  const RecordBytes record = sets.current();
+  FrameList frames = workbench.frames();
+  for (std::int32_t id = 200; FrameSettings & frame : frames) {
+    frame.iptcRecordId = id++;
+    DoubleRect moved = frame.scanRect();
+    moved.x += 0.02;
+    frame.setUprightRect(moved);
+  }
+  workbench.replaceFrames(frames);
+  sets.apply(record);
+  EXPECT_EQ(workbench.frames().front().iptcRecordId, 200);
+  EXPECT_EQ(workbench.frames().back().iptcRecordId, 201);
+}
+
 TEST_F(PaletteTest, ASetWithAnotherResolutionTellsOfThePixelsThatTheFileGets) {
   for (const Presets& sets : {settingsSets(workbench), frameSets(workbench)}) {
     workbench.editFrame([](FrameSettings& frame) { frame.resolution = 100; });

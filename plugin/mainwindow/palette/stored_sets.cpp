@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "autodetect/finder/found_frames.h"
 #include "document/new_frames.h"
 #include "document/picture_records.h"
 #include "mainwindow/main_workbench.h"
@@ -68,7 +69,7 @@ FrameList fittedToPicture(FrameList frames, const Session& session) {
 }
 
 /// Names, captions and retouching belong to one picture. A frame takes them from the one whose place it
-/// takes; the others get only the caption.
+/// takes; the others get only the caption. That of an only frame is the picture's.
 void adoptPictureRecords(FrameSettings& frame, const Session& session) {
   const FrameList& present = session.frames();
   const auto same = std::ranges::find(present, frame.frameRect, &FrameSettings::frameRect);
@@ -76,7 +77,9 @@ void adoptPictureRecords(FrameSettings& frame, const Session& session) {
   const FrameSettings own = takesPlace ? *same : FrameSettings();
   copyPictureRecords(own, frame);
   takeName(own, frame);
-  if (!takesPlace) frame.iptcRecordId = present.front().iptcRecordId;
+  if (!takesPlace)
+    frame.iptcRecordId =
+        present.size() == 1 ? present.front().iptcRecordId : captionAt(frame.scanRect(), present);
   setFrameOrientation(frame, takesPlace ? orientationOfFrame(*same) : session.orientation());
 }
 
