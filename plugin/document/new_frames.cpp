@@ -48,7 +48,10 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
   set->chosenNumber = frame.chosenNumber;
   std::ranges::copy(frame.name, set->name);
   setFrameOrientation(*set, orientationOfFrame(frame));
+  const std::int32_t madeFor = set->pictureResolution;
   copyPictureRecords(frame, *set);
+  // A frame without a picture tells `keepPictureResolution` what the set's scale meant.
+  if (frame.pictureResolution == 0) set->pictureResolution = madeFor;
   if (keepsRectangle) {
     set->setScanRect(frame.scanRect());
     set->frameRect = frame.frameRect;
@@ -97,6 +100,8 @@ FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const
 
 void keepPictureResolution(FrameSettings& frame, const DeviceDescription& device) {
   constexpr double highest = std::numeric_limits<std::int16_t>::max();
+  if (frame.pictureResolution != 0 && frame.resolution != frame.pictureResolution)
+    frame.scaleX = frame.scaleY = 100;
   frame.resolution = std::int16_t(std::min<double>(device.pictureResolution, highest));
   frame.screenRuling = std::int16_t(std::clamp(frame.resolution / frame.qualityFactor + 0.5, 1.0, highest));
 }

@@ -39,7 +39,8 @@ void copyTones(const FrameSettings& from, FrameSettings& to);
 /// the user has turned the first.
 FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const SourceImage& to);
 
-/// The frame gets the picture's own resolution.
+/// The frame gets the picture's own resolution. A scale that was chosen together with another one, for a size
+/// on paper, goes with that.
 void keepPictureResolution(FrameSettings& frame, const DeviceDescription& device);
 /// A title that is too long is cut before its extension.
 void setFrameTitle(FrameSettings& frame, const std::string& title);

@@ -638,6 +638,7 @@ TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
   frame.cloneRecordId = 128;
   frame.setUprightRect({0.1, 0.1, 0.5, 0.5});
   frame.resolution = 33;
+  frame.scaleX = frame.scaleY = 50;
   session.appStore().writeRecord(settingsSetType, 130, frame, "set");
   frame.usmStrength = 77;
   session.editPreferences([](auto& preferences) { preferences.General_Keep_Setting = true; });
@@ -664,6 +665,7 @@ TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
   open(putPicture("two.jpg", 366));
   EXPECT_EQ(session.frames().front().usmStrength, 123);
   EXPECT_EQ(session.frames().front().resolution, session.device().pictureResolution);
+  EXPECT_EQ(session.frames().front().scaleX, 100) << "half the size was meant at the set's resolution";
   EXPECT_EQ(session.frames().front().cloneRecordId, 0);
   EXPECT_EQ(session.frames().front().scanWidth, 1.22);
   EXPECT_STREQ(session.frames().front().name, "two");
