@@ -459,6 +459,26 @@ TEST_F(HotFolders, WhatWasCroppedKeepsItsOriginal) {
   EXPECT_THAT(problems, ElementsAre(HasSubstr("außerhalb des Rahmens")));
 }
 
+TEST_F(HotFolders, WhatHasFewerPixelsOrNoColorsKeepsItsOriginal) {
+  entry.archiveFolder.clear();
+  entry.errorFolder.clear();
+  entry.settingsId = 200;
+  entry.sizeMode = hot_folder_size::byResolution;
+  FrameSettings same = session.newFrame(), smaller = same, grey = same;
+  smaller.resolution /= 2;
+  grey.colorMode = FrameColorMode::oneChannel;
+  for (const auto& [name, set] :
+       {std::pair("same.jpg", same), {"smaller.jpg", smaller}, {"grey.jpg", grey}}) {
+    ASSERT_TRUE(session.appStore().writeRecord(settingsSetType, entry.settingsId, set, "Kunden"));
+    put(std::string("in/") + name, photograph);
+    start({entry});
+    letFilesRest();
+  }
+  EXPECT_THAT(namesIn("out"), ElementsAre("grey.jpg", "same.jpg", "smaller.jpg"));
+  EXPECT_THAT(namesIn("in"), ElementsAre("grey.jpg", "smaller.jpg"));
+  EXPECT_THAT(problems, Each(HasSubstr("alle Pixel und Farben")));
+}
+
 TEST_F(HotFolders, APictureWithEditsBesideItIsNotDeleted) {
   entry.archiveFolder.clear();
   entry.errorFolder.clear();
