@@ -120,6 +120,8 @@ class MainWorkbench : public Workbench {
   /// frame, or what Undo brings back.
   void workTaken(Refresh refresh);
   void measuringPointsChanged();
+  /// The user wants the frames delivered as they are now. The preview may not be there yet.
+  void delivering();
   /// "Bearbeiten" has written the current frame, or a batch, to files.
   void filesWritten();
   /// The pointer has left the preview.

@@ -62,6 +62,20 @@ TEST_F(WiredAutomatic, OnOpeningItLeavesUndoToTheWorkOnTheFormerPicture) {
   EXPECT_EQ(workbench.frame().usmStrength, 222);
 }
 
+TEST_F(WiredAutomatic, WhatIsDeliveredBeforeThePreviewIsThereHasTheTonesThatItWillShow) {
+  session.editPreferences([](PreferencesRecord& preferences) {
+    preferences.Auto_On_Open = true;
+    preferences.SaveFile_To_File = false;
+  });
+  const ChannelCurveBlock plain = green();
+  ASSERT_TRUE(workbench.openPicture(putPicture("other.jpg", 330)));
+  ASSERT_TRUE(commands.run(command::scan));
+  const ChannelCurveBlock delivered = green();
+  EXPECT_NE(delivered, plain);
+  waitForPreview();
+  EXPECT_EQ(delivered, green());
+}
+
 TEST_F(WiredAutomatic, OnOpeningItKeepsTonesThatWereSetByHand) {
   session.editPreferences([](PreferencesRecord& preferences) {
     preferences.Auto_On_Open = preferences.General_Keep_Setting = true;

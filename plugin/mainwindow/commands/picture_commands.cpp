@@ -45,8 +45,12 @@ void scan(MainWorkbench& workbench) {
   if (!checkFrameSizes(workbench)) return;
   Session& session = workbench.session();
   const PreferencesRecord before = session.preferences();
-  if (!before.SaveFile_To_File) return workbench.shell().finish(true);
-  const std::vector<std::string> written = saveFramesToFiles(workbench.window(), session);
+  if (!before.SaveFile_To_File) {
+    emit workbench.delivering();
+    return workbench.shell().finish(true);
+  }
+  const std::vector<std::string> written =
+      saveFramesToFiles(workbench.window(), session, [&] { emit workbench.delivering(); });
   if (session.preferences() != before) emit workbench.preferencesChanged();
   if (written.empty()) return;
   workbench.shell().showHint(

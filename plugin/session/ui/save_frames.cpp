@@ -91,9 +91,11 @@ bool mayReplace(QWidget* owner, const std::vector<std::string>& paths, const std
 
 /// Whoever doesn't want a file replaced goes on with the name that was typed. There are no files when the
 /// user cancels.
-std::vector<FrameFile> askForFiles(QWidget* owner, Session& session) {
+std::vector<FrameFile> askForFiles(QWidget* owner, Session& session,
+                                   const std::function<void()>& settleFrames) {
   std::string typedName;
   while (const std::optional<OutputChoice> choice = askForOutputPath(owner, session, typedName)) {
+    settleFrames();
     std::vector<FrameFile> files =
         planFrameFiles(session.document(), choice->names, choice->type, choice->options);
     if (files.empty()) return {};
@@ -176,8 +178,9 @@ void showInViewer(const QString& path) {
 
 }  // namespace
 
-std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
-  const std::vector<FrameFile> files = askForFiles(owner, session);
+std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session,
+                                           const std::function<void()>& settleFrames) {
+  const std::vector<FrameFile> files = askForFiles(owner, session, settleFrames);
   if (files.empty()) return {};
   warnOfDeepJpeg(owner, files);
   session.document().keepProfile();  // A picture may please without any correction.
