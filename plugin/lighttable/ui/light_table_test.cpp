@@ -52,13 +52,17 @@ class LightTableTest : public FolderTest {
   ~LightTableTest() override { unsetenv("XDG_DATA_HOME"); }
 
   void start() {
+    begin();
+    settle();
+  }
+  /// The folder is still being read then.
+  void begin() {
     if (window) window->saveState();
     window.reset();
     shelf.reset();
     shelf.emplace(at("data"));
     window.emplace(store, *shelf, supply, links, at("shoot"));
     window->showLightTable(supply);
-    settle();
   }
   static bool soon(const std::function<bool()>& holds) { return QTest::qWaitFor(holds, 30000); }
   void settle() {
@@ -140,6 +144,19 @@ TEST_F(LightTableTest, FollowsItsFolderAndFindsEverythingAgainAfterARestart) {
     EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "z200");
     EXPECT_EQ(window->overview().scrollPosition(), scrolled);
   }
+}
+
+TEST_F(LightTableTest, WhatIsClickedWhileTheFolderIsStillReadStaysSelected) {
+  fillAlbum();
+  window->overview().selectElementByPath(inShoot("b.jpg"));
+  begin();
+  const CblAlbumPane& album = window->album();
+  const CblRotatableElement& clicked = *album.findItemByPath(shelf->current().folder + "a.jpg");
+  QTest::mouseClick(album.viewport(), Qt::LeftButton, {},
+                    CellParts(clicked, album.cellShape()).cell.center());
+  settle();
+  EXPECT_EQ(namesIn(album, EblItemFilter::selected), "a");
+  EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "");
 }
 
 TEST_F(LightTableTest, ShowsThePicturesOfTheFolderThatHasTakenTheNameOfAnother) {
