@@ -410,9 +410,10 @@ void AlbumShelf::addPictures(const std::string& name, const std::vector<PictureF
                   [&](const NewAlbumEntry& one) { return splitPath(one.entry.path).folder == folder; });
     return true;
   };
-  copies_.prepare(look, [this, added, present, name](bool hasFolder) {
+  copies_.prepare(look, [this, added, present, name, selections = selections_](bool hasFolder) {
     if (!hasFolder) return tell(describeMissingAlbum(name));
     load(name, std::move(*present));
+    for (NewAlbumEntry& one : *added) one.entry.isSelected = selections == selections_;
     addWaiting(name, *added);
   });
 }
@@ -421,7 +422,7 @@ void AlbumShelf::addWaiting(const std::string& name, const std::vector<NewAlbumE
   if (added.empty()) return;
   AlbumFile& file = load(name);
   Album before = current();
-  file.album.clearSelection();
+  if (added.front().entry.isSelected) file.album.clearSelection();
   appendAndPlace(file.album, added, sheet);
   noteChange(file);
   noteStep(std::move(before));

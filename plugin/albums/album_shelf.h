@@ -112,6 +112,8 @@ class AlbumShelf {
   /// Looks at the files in the background, adds waiting, selected entries and copies them. A folder stands
   /// for its pictures, a link for its target; a file of this very album is left out.
   void addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures);
+  /// The user has selected something, so pictures whose files are still being looked at come unselected.
+  void noteSelection() { ++selections_; }
   /// Serves a drop on a folder. A taken name gets a number behind it; moving into the own folder does
   /// nothing. `onSomeTakeNoData` is called at the end when a caption could only be stored beside its file.
   void fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder, Transfer transfer,
@@ -166,7 +168,7 @@ class AlbumShelf {
   std::map<std::string, std::unique_ptr<AlbumFile>> loaded_;
   std::optional<AlbumStep> step_;
   bool isCurrentChanged_ = false, isListChanged_ = false;
-  int changes_ = 0;
+  int changes_ = 0, selections_ = 0;
   using SavedFile = std::pair<std::string, SavedBy>;
   std::map<std::string, std::vector<SavedFile>> savedFiles_;  ///< by albums that are still being read
   QTimer saving_;

@@ -102,6 +102,7 @@ void CblAlbumPane::storeSelection() {
 }
 
 void CblAlbumPane::deselectWaiting() {
+  shelf_.noteSelection();
   // One that has just arrived may not be shown yet.
   const auto isComing = [this](const AlbumEntry& entry) {
     return entry.isSelected && !findItemByPath(entry.path);

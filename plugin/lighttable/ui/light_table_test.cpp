@@ -147,16 +147,22 @@ TEST_F(LightTableTest, FollowsItsFolderAndFindsEverythingAgainAfterARestart) {
 }
 
 TEST_F(LightTableTest, WhatIsClickedWhileTheFolderIsStillReadStaysSelected) {
+  const auto clickInAlbum = [&] {
+    const CblAlbumPane& album = window->album();
+    const CblRotatableElement& clicked = *album.findItemByPath(shelf->current().folder + "a.jpg");
+    QTest::mouseClick(album.viewport(), Qt::LeftButton, {},
+                      CellParts(clicked, album.cellShape()).cell.center());
+    settle();
+    EXPECT_EQ(namesIn(album, EblItemFilter::selected), "a");
+    EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "");
+  };
   fillAlbum();
   window->overview().selectElementByPath(inShoot("b.jpg"));
   begin();
-  const CblAlbumPane& album = window->album();
-  const CblRotatableElement& clicked = *album.findItemByPath(shelf->current().folder + "a.jpg");
-  QTest::mouseClick(album.viewport(), Qt::LeftButton, {},
-                    CellParts(clicked, album.cellShape()).cell.center());
-  settle();
-  EXPECT_EQ(namesIn(album, EblItemFilter::selected), "a");
-  EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "");
+  clickInAlbum();
+  shelf->addPictures(std::string(shelf->current().name), {{inShoot("b.jpg")}});
+  clickInAlbum();
+  EXPECT_EQ(window->album().elements().size(), 3);
 }
 
 TEST_F(LightTableTest, ShowsThePicturesOfTheFolderThatHasTakenTheNameOfAnother) {
