@@ -54,9 +54,9 @@ std::string questionAbout(const std::vector<std::string>& replaced) {
   std::string names;
   for (const std::string& path : std::span(replaced).first(std::min(mostNames, replaced.size())))
     names += (names.empty() ? "" : "\", \"") + textFromBytes(getFileNamePart(path));
-  const std::string question = fillText(Text::askOverwriteFiles, {names});
-  if (replaced.size() <= mostNames) return question;
-  return question + "\n\nEs sind " + std::to_string(replaced.size()) + " Dateien.";
+  std::string question = fillText(Text::askOverwriteFiles, {names});
+  if (replaced.size() > mostNames) question += "\n\nEs sind " + std::to_string(replaced.size()) + " Dateien.";
+  return question + "\n\nBei „Nein“ wird nichts exportiert, auch keine neuen Bilder.";
 }
 
 bool confirmOverwriteExisting(QWidget* owner, const Album& album, AlbumExport& order) {

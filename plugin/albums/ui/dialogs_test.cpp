@@ -1,4 +1,5 @@
 #include <QFileDialog>
+#include <QLabel>
 #include <QRadioButton>
 #include <QTreeWidget>
 #include <atomic>
@@ -51,6 +52,29 @@ TEST_F(AlbumDialogs, TheExportTellsHowManyPicturesEachChoiceHas) {
   auto last = ExportChoice::selected;
   exportAlbum(nullptr, *shelf_, store, last);
   EXPECT_EQ(chosen, "nur ausgewählte Dateien speichern (1)");
+}
+
+TEST_F(AlbumDialogs, WhoWantsNoFileReplacedIsToldThatNoneIsExported) {
+  for (const char* name : {"a.jpg", "b.jpg"}) put(albumPath(name));
+  put("stick/a.jpg");
+  startAgain();
+  ASSERT_TRUE(waitFor([&] { return entries().size() == 2; }));
+  TaggedRecordFile store;
+  store.open(at("store"));
+  std::string question;
+  whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
+    whenItemAppears(alertAnswer, [&](CblDialog& alert) {
+      for (const auto* label : alert.findChildren<QLabel*>()) question += label->text().toStdString();
+      clickText(alert, "Nein");
+    });
+    chooser.selectFile(QString::fromStdString(at("stick")));
+    static_cast<QDialog&>(chooser).accept();
+  });
+  auto all = ExportChoice::all;
+  exportAlbum(nullptr, *shelf_, store, all);
+  shelf_->copies().finish();
+  EXPECT_FALSE(fileExists(at("stick/b.jpg")));
+  EXPECT_THAT(question, testing::HasSubstr("nichts exportiert"));
 }
 
 TEST_F(AlbumDialogs, ACardIsImportedIntoAnotherAlbumUnderNewNamesThatAreKeptForNextTime) {
