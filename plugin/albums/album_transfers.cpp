@@ -95,7 +95,7 @@ std::string describeLeftOut(const std::string& source) {
   for (const std::string& path : listDroppedFiles({source})) {
     if (isBrowsableImageFile(path)) {
       pictureFolders.insert(splitPath(path).folder);
-    } else if (!hasExtension(path, "thm") && !holdsEdits(path)) {  // They go along with pictures.
+    } else if (!belongsToPicture(path)) {
       others.push_back(path);
     }
   }
@@ -150,7 +150,10 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
     std::vector<FilingOrder> orders;
     std::vector<std::size_t> indices;
     for (std::size_t index = 0; index < entries.size() && !progress.cancelled(); ++index) {
-      if (!mayBeCopied(entries[index].path)) continue;
+      if (const std::string& path = entries[index].path; !mayBeCopied(path)) {
+        report(index, {.source = path, .outcome = Outcome::failed("Das ist kein Bild bekannter Art.")});
+        continue;
+      }
       orders.push_back(copyOrderOf(entries[index], folder, IfTaken::numberBehind));
       orders.back().waitsForWriters = true;
       indices.push_back(index);

@@ -165,14 +165,17 @@ TEST_F(BrowserTest, ADragCountsOnlyWholeAndFromThisProcess) {
   }
 }
 
-TEST_F(BrowserTest, FromOutsideComeOnlyLocalPicturesAndFolders) {
+TEST_F(BrowserTest, FromOutsideComeLocalFilesWhenThereIsAPictureOrFolderAmongThem) {
   const std::string picture = put("Grün 100%.jpg"), folder = getFolderOfPath(put("24.12.2025/a.txt"));
   QMimeData data;
-  data.setData("text/uri-list",
-               QByteArray::fromStdString("http://example.org/a.jpg\r\nfile://server" + picture +
-                                         "\r\nfile://" + at("Gr%C3%BCn%20100%25.jpg") + "\r\nfile://" +
-                                         folder + "/\r\nfile://" + folder + "/a.txt\r\n"));
-  EXPECT_EQ(readPictureDrag(data), dragOfPaths(EblDragSourceKind::outside, {picture, folder}));
+  data.setData("text/uri-list", QByteArray::fromStdString(
+                                    "http://example.org/a.jpg\r\nfile://server" + picture + "\r\nfile://" +
+                                    at("Gr%C3%BCn%20100%25.jpg") + "\r\nfile://" + folder + "/\r\nfile://" +
+                                    folder + "/a.txt\r\nfile://" + folder + "/a.xmp\r\n"));
+  EXPECT_EQ(readPictureDrag(data),
+            dragOfPaths(EblDragSourceKind::outside, {picture, folder, folder + "/a.txt"}));
+  data.setData("text/uri-list", QByteArray::fromStdString("file://" + folder + "/a.txt"));
+  EXPECT_FALSE(readPictureDrag(data));
 }
 
 TEST_F(BrowserTest, TheTreeIsSortedFollowsTheDiskAndKeepsItsSelection) {

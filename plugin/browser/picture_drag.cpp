@@ -4,8 +4,10 @@
 #include <QMimeData>
 #include <QUuid>
 #include <QWidget>
+#include <algorithm>
 #include <map>
 
+#include "filing/sidecar.h"
 #include "platform/byte_reader.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -70,11 +72,13 @@ class DroppablePaths {
 
 PictureDrag readOutsideDrag(const QByteArray& uris) {
   std::vector<std::string> paths;
-  DroppablePaths droppable;
   for (const QByteArray& line : uris.split('\n')) {
     std::string path = localPathOfUri(line.trimmed());
-    if (!path.empty() && droppable.contains(path)) paths.push_back(std::move(path));
+    if (!path.empty() && !belongsToPicture(path)) paths.push_back(std::move(path));
   }
+  DroppablePaths droppable;
+  if (std::ranges::none_of(paths, [&](const std::string& path) { return droppable.contains(path); }))
+    return {};
   return dragOfPaths(EblDragSourceKind::outside, paths);
 }
 

@@ -44,9 +44,10 @@ PictureDrag dragOfPaths(EblDragSourceKind kind, const std::vector<std::string>& 
 
 /// It offers nothing that another program takes.
 std::unique_ptr<QMimeData> pictureDragData(const PictureDrag& drag);
-/// Reads a drag of this process, or the local pictures and folders that another program offers. The latter
-/// have the kind `outside` and must be accepted as a copy, so that their sender deletes nothing. Their names
-/// say what they are, and whoever takes the drop looks at the files. The answer is never an empty list.
+/// Reads a drag of this process, or the local files and folders that another program offers. The latter have
+/// the kind `outside` and must be accepted as a copy, so that their sender deletes nothing. The name of at
+/// least one says that it is a picture or folder. Whoever takes the drop looks at the files, and names those
+/// that he can't take, since the user may delete them afterwards. The answer is never an empty list.
 std::optional<PictureDrag> readPictureDrag(const QMimeData& data);
 
 /// Runs the drag until the user lets go. Whoever takes the drop does all the work, also for a move.

@@ -87,8 +87,8 @@ std::string findSmallPicture(const std::string& picture, const LeavesToo& leaves
 std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds,
                                       const LeavesToo& leavesToo) {
   const std::string stem = withoutExtension(picture);
-  const bool isSidecar = holdsEdits(picture) || hasExtension(picture, "thm");
-  if (kinds == Sidecars::none || stem == picture || isSidecar || isDirectory(picture)) return {};
+  if (kinds == Sidecars::none || stem == picture || belongsToPicture(picture) || isDirectory(picture))
+    return {};
   std::vector<std::string> found;
   const std::string small = findSmallPicture(picture, leavesToo);
   const bool isPicture = hasExtension(small, "jpg");
@@ -104,6 +104,10 @@ std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds
 
 bool holdsEdits(const std::string& path) {
   return hasExtension(path, "xmp") || hasExtension(path, "pp3");
+}
+
+bool belongsToPicture(const std::string& path) {
+  return holdsEdits(path) || hasExtension(path, "thm");
 }
 
 bool hasEdits(const std::string& picture) {

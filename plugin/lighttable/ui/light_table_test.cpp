@@ -32,6 +32,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -95,10 +96,12 @@ class LightTableTest : public FolderTest {
     timer->start(5);
   }
   void drop(const PictureDrag& drag, QWidget& target, QPoint place) {
-    const auto data = pictureDragData(drag);
+    drop(*pictureDragData(drag), target, place);
+  }
+  void drop(const QMimeData& data, QWidget& target, QPoint place) {
     const QPoint point = target.mapTo(&*window, place);
-    QDragEnterEvent enter(point, Qt::CopyAction | Qt::MoveAction, data.get(), Qt::LeftButton, {});
-    QDropEvent release(point, Qt::CopyAction | Qt::MoveAction, data.get(), Qt::LeftButton, {});
+    QDragEnterEvent enter(point, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+    QDropEvent release(point, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
     QApplication::sendEvent(&*window, &enter);
     QApplication::sendEvent(&*window, &release);
     settle();
@@ -540,6 +543,22 @@ TEST_F(LightTableTest, AlbumPicturesArePlacedRenamedCaptionedAndMarked) {
   EXPECT_EQ(again->caption, "At six");
   EXPECT_EQ(namesIn(window->album(), EblItemFilter::marked), "dawn");
   EXPECT_TRUE(fileExists(inShoot("a.jpg")));
+}
+
+TEST_F(LightTableTest, FilesOfOtherKindsThatAreDroppedAmongPicturesAreNamed) {
+  QMimeData dragged;
+  QList<QUrl> files;
+  for (const char* name : {"a.jpg", "a.xmp", "b.heic", "c.tif"}) {
+    ASSERT_TRUE(fileExists(inShoot(name)) || writeTextFile(inShoot(name), name));
+    files.push_back(QUrl::fromLocalFile(QString::fromStdString(inShoot(name))));
+  }
+  dragged.setUrls(files);
+  answer({"OK"});
+  drop(dragged, *window->album().viewport(), {100, 100});
+  EXPECT_TRUE(soon([&] { return !said.empty(); }));
+  EXPECT_THAT(said, AllOf(HasSubstr("1 Datei"), HasSubstr("b.heic")));
+  EXPECT_EQ(namesIn(window->album()).size(), 2U);
+  EXPECT_TRUE(fileExists(splitPath(window->album().pictures().front().path).folder + "a.xmp"));
 }
 
 TEST_F(LightTableTest, UndoTakesBackWhatWasDoneLastToTheAlbumOrThePanes) {
