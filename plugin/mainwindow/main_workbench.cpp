@@ -1,5 +1,7 @@
 #include "mainwindow/main_workbench.h"
 
+#include <algorithm>
+
 #include "colormanagement/profiles/profile_list.h"
 #include "document/new_frames.h"
 #include "imaging/geometry/frame_shape.h"
@@ -18,6 +20,7 @@
 #include "settings/stores/window_records.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/picture/draw_bitmap.h"
+#include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
 
 namespace {
@@ -117,6 +120,15 @@ FrameSettings MainWorkbench::furtherFrame() const {
   further.filmExposure = frame().filmExposure;
   further.filmMakerCode = frame().filmMakerCode;
   return further;
+}
+
+bool MainWorkbench::mayLoseStrokes(const FrameList& next) const {
+  const auto isLost = [&](const FrameSettings& frame) {
+    return frame.cloneStrokesActive &&
+           std::ranges::count(next, frame.cloneRecordId, &FrameSettings::cloneRecordId) == 0;
+  };
+  return std::ranges::none_of(frames(), isLost) ||
+         askYesNo(Text::warningCaption, Text::askDeleteCloning, window()) == Answer::yes;
 }
 
 void MainWorkbench::giveUpPicture() {

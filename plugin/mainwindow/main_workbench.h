@@ -57,6 +57,9 @@ class MainWorkbench : public Workbench {
   DoubleRect pictureRect() const { return {0, 0, picture().widthInches, picture().heightInches}; }
   /// What a drawn or found frame begins with: the user's defaults, and the film of the current frame.
   FrameSettings furtherFrame() const;
+  /// Asks the user when clone strokes would go with the present frames. The preview hardly shows the specks
+  /// that they cover, which would be missed too late.
+  bool mayLoseStrokes(const FrameList& next) const;
   /// Turns or mirrors the preview, and with it all frames.
   void changeOrientation(const PreviewOrientation& orientation);
   /// Reads the picture for the preview again; `prescanFinished` follows.

@@ -1,7 +1,5 @@
 #include "host/wiring/frame_finder.h"
 
-#include <algorithm>
-
 #include "autodetect/finder/found_frames.h"
 #include "mainwindow/main_workbench.h"
 #include "pipeline/preview/frame_automatic.h"
@@ -15,16 +13,6 @@
 namespace {
 
 using Search = std::function<std::vector<Quad>(const SearchedPreview& preview)>;
-
-/// The preview hardly shows the specks that were cloned away, so the user would miss them too late.
-bool mayLoseStrokes(MainWorkbench& workbench, const FrameList& found) {
-  const auto isLost = [&](const FrameSettings& frame) {
-    return frame.cloneStrokesActive &&
-           std::ranges::count(found, frame.cloneRecordId, &FrameSettings::cloneRecordId) == 0;
-  };
-  return std::ranges::none_of(workbench.frames(), isLost) ||
-         askYesNo(Text::warningCaption, Text::askDeleteCloning, workbench.window()) == Answer::yes;
-}
 
 /// Replaces the frames; false when the search has come to an end without a picture.
 bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPercent, bool mayTurn) {
@@ -44,7 +32,7 @@ bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPer
   // One that reaches over the edge would be moved when the picture is opened again, and a negative measured
   // anew.
   validateFrames(found, workbench.session().frameRules());
-  if (mayLoseStrokes(workbench, found)) workbench.replaceFrames(std::move(found));
+  if (workbench.mayLoseStrokes(found)) workbench.replaceFrames(std::move(found));
   return !quads.empty();
 }
 

@@ -184,7 +184,7 @@ Presets frameSets(MainWorkbench& workbench) {
                 const PictureRecords records =
                     session.document().recordsOfSet(record, sizeOfFrameSet(record));
                 const FrameList frames = adopted(framesOfSet(record, session), records, workbench);
-                if (frames.empty()) return;
+                if (frames.empty() || !workbench.mayLoseStrokes(frames)) return;
                 FrameSettings before = frames.front();
                 before.resolution = workbench.frame().resolution;
                 tellOfOtherPixelCount(workbench, before, frames.front());
