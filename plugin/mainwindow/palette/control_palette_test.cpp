@@ -365,9 +365,11 @@ TEST_F(PaletteTest, AFrameSetLeavesCaptionsToThePicturesThatTheyWereTypedFor) {
 
 TEST_F(PaletteTest, ASetWithAnotherResolutionTellsOfThePixelsThatTheFileGets) {
   for (const Presets& sets : {settingsSets(workbench), frameSets(workbench)}) {
-    workbench.editFrame([](FrameSettings& frame) { frame.resolution = 100; });
+    workbench.editFrame(
+        [](FrameSettings& frame) { frame.resolution = 200, frame.scaleX = frame.scaleY = 50; });
     const RecordBytes record = sets.current();
-    workbench.editFrame([](FrameSettings& frame) { frame.resolution = 300; });
+    workbench.editFrame(
+        [](FrameSettings& frame) { frame.resolution = 300, frame.scaleX = frame.scaleY = 100; });
     workbench.shell().showNote("");
     sets.apply(record);
     EXPECT_TRUE(std::ranges::any_of(window.findChildren<QLabel*>(), [](const QLabel* label) {

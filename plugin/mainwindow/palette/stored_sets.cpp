@@ -5,6 +5,7 @@
 #include "autodetect/finder/found_frames.h"
 #include "document/new_frames.h"
 #include "document/picture_records.h"
+#include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/frame_size.h"
 #include "platform/string_table.h"
@@ -185,8 +186,7 @@ Presets frameSets(MainWorkbench& workbench) {
                     session.document().recordsOfSet(record, sizeOfFrameSet(record));
                 const FrameList frames = adopted(framesOfSet(record, session), records, workbench);
                 if (frames.empty() || !workbench.mayLoseStrokes(frames)) return;
-                FrameSettings before = frames.front();
-                before.resolution = workbench.frame().resolution;
+                const FrameSettings before = withShape(workbench.frame(), shapeOf(frames.front()));
                 tellOfOtherPixelCount(workbench, before, frames.front());
                 showSet(workbench, frames, frames, records);
               },
