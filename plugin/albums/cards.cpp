@@ -16,9 +16,9 @@
 
 namespace {
 
-bool folderHasImages(const std::string& folder) {
+bool folderHasImages(const std::string& folder, int depth) {
   bool hasImages = false;
-  walkFolderTree(folder, 1, [&](const std::filesystem::directory_entry& entry) {
+  walkFolderTree(folder, depth, [&](const std::filesystem::directory_entry& entry) {
     hasImages = isBrowsableImageFile(entry.path());
     return !hasImages;
   });
@@ -36,10 +36,10 @@ std::vector<std::string> mountedVolumes() {
 
 std::string findCardImageFolder(const std::string& volume) {
   std::string top = joinPath(volume, "DCIM");
-  if (folderHasImages(top)) return top;
+  if (folderHasImages(top, 1)) return top;
   std::vector<std::string> folders;
   walkFolderTree(top, 1, [&](const std::filesystem::directory_entry& entry) {
-    if (!entry.path().filename().native().starts_with('.') && folderHasImages(entry.path()))
+    if (!entry.path().filename().native().starts_with('.') && folderHasImages(entry.path(), 0))
       folders.push_back(entry.path());
     return folders.size() < 2;
   });

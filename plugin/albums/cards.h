@@ -13,7 +13,8 @@ class QSocketNotifier;
 std::vector<std::string> mountedVolumes();
 
 /// The folder to import from: "DCIM" when it holds pictures itself or several folders with pictures, else its
-/// one folder with pictures. It is empty for a volume that is no camera's card.
+/// one folder with pictures. They may lie deeper in it, as the parts of a drone's panoramas do. It is empty
+/// for a volume that is no camera's card.
 std::string findCardImageFolder(const std::string& volume);
 
 /// The pictures in the folder and below it, sorted. Hidden ones and links to folders are passed over.

@@ -226,18 +226,19 @@ TEST_F(Transfers, OutOfAnAlbumReplaceTheEditsThatTwoPicturesShare) {
 TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   put("plain/a.jpg");
   put("direct/DCIM/a.jpg");
-  for (const char* name : {"one/DCIM/100/a.jpg", "one/DCIM/MISC/a.txt", "one/DCIM/.x/a.jpg",
-                           "two/DCIM/100/a.jpg", "two/DCIM/101/a.jpg"})
+  for (const char* name :
+       {"one/DCIM/100/a.jpg", "one/DCIM/MISC/a.txt", "one/DCIM/.x/a.jpg", "sky/DCIM/100/a.jpg",
+        "sky/DCIM/PANORAMA/100/a.jpg", "two/DCIM/100/a.jpg", "two/DCIM/101/a.jpg"})
     put(name);
   std::vector volumes = {at("plain"), at("direct")};
   CardWatch watch([&] { return volumes; });
   ASSERT_TRUE(waitFor([&] { return !watch.cards().empty(); }));
   std::vector<std::string> offered;
   watch.onChanged = [&](const auto& newCards) { offered = newCards; };
-  volumes = {at("direct"), at("one"), at("two")};
+  volumes = {at("direct"), at("one"), at("sky"), at("two")};
   watch.lookAgain();
   ASSERT_TRUE(waitFor([&] { return !offered.empty(); }));
-  EXPECT_THAT(offered, testing::ElementsAre(at("one/DCIM/100"), at("two/DCIM/")));
+  EXPECT_THAT(offered, testing::ElementsAre(at("one/DCIM/100"), at("sky/DCIM/"), at("two/DCIM/")));
 
   const CopyRun import = cardImportRun({offered.back(), inAlbum("")});
   Progress cancelled;
