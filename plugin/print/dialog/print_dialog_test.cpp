@@ -2,6 +2,8 @@
 #include "print/text/text_settings.h"
 
 #include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QComboBox>
 #include <QDialog>
 #include <QDockWidget>
 #include <QDropEvent>
@@ -426,6 +428,24 @@ TEST_F(PrintDialogTest, WhatWasDroppedIsSelectedAndFollowsTheArrowsOfTheFileList
   dialog_->texts().useTextTool(true);
   clickAt({100, 200});
   EXPECT_FALSE(dialog_->texts().usesTextTool());
+}
+
+TEST_F(PrintDialogTest, ArrowsMoveThePictureAndNotTheListThatWasUsedBefore) {
+  constexpr int intentList = 1450;
+  open();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(dialog_.get(), 60'000));
+  drop({quartersFile()}, {100, 70});
+  clickAt({100, 70});
+  const double left = topmost().frame.x;
+  auto* intents = item<QComboBox>(*item<CblDialog>(dialog_->panel(), PrintPanel::printerPart), intentList);
+  QTest::mouseClick(intents, Qt::LeftButton);
+  for (const Qt::Key key : {Qt::Key_End, Qt::Key_Return}) QTest::keyClick(intents->view(), key);
+  const int chosen = intents->count() - 1;
+  ASSERT_EQ(intents->currentIndex(), chosen);
+
+  for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Right}) QTest::keyClick(QApplication::focusWidget(), key);
+  EXPECT_EQ(intents->currentIndex(), chosen);
+  EXPECT_GT(topmost().frame.x, left);
 }
 
 TEST_F(PrintDialogTest, APanelThatWasTornOffComesBackSo) {
