@@ -89,8 +89,9 @@ int nextMaskNumber(const TaggedRecordFile& store, RecordType type) {
 
 std::string uniqueMaskName(const TaggedRecordFile& store, RecordType type, const std::string& wanted) {
   std::string name = cutName(wanted, nameBytes);
-  for (std::size_t signs = 1; signs < nameBytes && store.findRecordByName(type, name); ++signs) {
-    name = cutName(wanted, nameBytes - signs) + std::string(signs, '+');
+  for (int number = 1; store.findRecordByName(type, name); ++number) {
+    const std::string end = number == 1 ? "+" : '+' + std::to_string(number);
+    name = cutName(wanted, nameBytes - end.size()) + end;
   }
   return name;
 }

@@ -25,7 +25,7 @@ Region brushStroke(Point from, Point to, int radius);
 
 /// The number in the name that a new mask is offered.
 int nextMaskNumber(const TaggedRecordFile& store, RecordType type);
-/// `wanted`, as far as a frame can hold it, with plus signs until no mask has the name.
+/// `wanted`, as far as a frame can hold it, with "+", "+2" and so on when another mask has the name.
 std::string uniqueMaskName(const TaggedRecordFile& store, RecordType type, const std::string& wanted);
 /// Gives a picture a correction mask of another one. The answer is the name that it has here: a mask of the
 /// picture's own that looks otherwise keeps its name.

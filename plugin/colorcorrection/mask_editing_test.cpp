@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "imaging/geometry/test_region.h"
 #include "platform/files/temporary_file.h"
 
@@ -47,6 +49,14 @@ TEST(MaskEditing, ANewMaskNeverTakesTheNameOfAnother) {
   }
   EXPECT_EQ(uniqueMaskName(store, correctionMaskType, "Maske_1"), "Maske_1+");
   EXPECT_EQ(uniqueMaskName(store, correctionMaskType, std::string(70, 'x')), std::string(62, 'x') + "+");
+
+  // Whoever draws a sky in every picture calls it so each time.
+  std::set<std::string> skies;
+  for (int picture = 0; picture < 100; ++picture) {
+    const std::string name = uniqueMaskName(store, correctionMaskType, "Himmel");
+    EXPECT_TRUE(skies.insert(name).second) << name;
+    ASSERT_TRUE(saveStoredMask(store, correctionMaskType, name, {{0, 0, 9, 9}, {}}));
+  }
 }
 
 }  // namespace
