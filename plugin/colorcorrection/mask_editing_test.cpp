@@ -1,7 +1,6 @@
 #include "colorcorrection/mask_editing.h"
 
 #include <gtest/gtest.h>
-
 #include <set>
 
 #include "imaging/geometry/test_region.h"

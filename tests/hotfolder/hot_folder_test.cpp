@@ -100,6 +100,10 @@ TEST_F(HotFolderProgram, AHotFolderHostGetsTheWindowAtOnceAndAnOptionSetCountsUn
   ASSERT_TRUE(session.openPicture(at("picture.jpg")).isDone());
   PreferencesRecord options = session.preferences();
   options.CMS_Internal_to_Output = OutputColor::lab;
+  const auto keepSet = [&](const PreferencesRecord& kept) {
+    session.appStore().writeRecord(optionSetType, labOptions, std::span<const std::byte>(makeOptionSet(kept)),
+                                   "Lab");
+  };
   HotFolderRecord entry;
   entry.inputFolder = splitPath(put("in/a.jpg", *readTextFile(at("picture.jpg")))).folder;
   entry.outputFolder = at("");
@@ -113,8 +117,16 @@ TEST_F(HotFolderProgram, AHotFolderHostGetsTheWindowAtOnceAndAnOptionSetCountsUn
     EXPECT_TRUE(waitUntil(
         [&] { return getDlgItemText(*window, HotFolderDialog::problem).ends_with("nicht mehr."); }));
     act([&] {
-      session.appStore().writeRecord(optionSetType, labOptions,
-                                     std::span<const std::byte>(makeOptionSet(options)), "Lab");
+      PreferencesRecord ofScanner = options;
+      ofScanner.CMS_Input_to_Internal = InputMatching::profile;
+      ofScanner.CMS_Profile_Scan_R = at("gone.icc");
+      keepSet(ofScanner);
+      click(*window, HotFolderDialog::start);
+    });
+    EXPECT_TRUE(waitUntil(
+        [&] { return getDlgItemText(*window, HotFolderDialog::problem).ends_with("geladen werden."); }));
+    act([&] {
+      keepSet(options);
       click(*window, HotFolderDialog::start);
     });
     EXPECT_TRUE(waitUntil([&] { return !fileExists(at("in/a.jpg")); }));

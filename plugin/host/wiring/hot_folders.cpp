@@ -23,8 +23,7 @@ PreferencesRecord optionsOfHotFolder(const Session& session, const HotFolderReco
   if (!stored) throw entryFailure(entry, "Die gewählten Optionen gibt es nicht mehr.");
   PreferencesRecord checked = *stored;
   checkPreferences(checked, factoryPreferences(session.host()), session.host());
-  if (checked.CMS_Profile_Internal != stored->CMS_Profile_Internal ||
-      checked.CMS_Internal_to_Output != stored->CMS_Internal_to_Output)
+  if (!missingProfiles(*stored).empty() || checked.CMS_Internal_to_Output != stored->CMS_Internal_to_Output)
     throw entryFailure(entry, "Ein Profil der gewählten Optionen kann nicht geladen werden.");
   return checked;
 }
