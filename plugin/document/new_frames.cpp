@@ -169,7 +169,9 @@ bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferenc
 
 bool mayFindTonesUnseen(const FrameSettings& frame, const PreferencesRecord& preferences,
                         const ScanMode& mode) {
-  const bool isFilmSetByHand = mode.negative && !hasAutomaticExpansion(frame);
+  constexpr float neutralExposure = 0.5F;
+  const bool isFilmSetByHand =
+      mode.negative && (!hasAutomaticExpansion(frame) || frame.filmExposure != neutralExposure);
   return frame.imageExposure == 0 && frame.imageWhiteBalance == 0 && !isFilmSetByHand &&
          mayFindTones(frame, preferences, mode);
 }

@@ -62,7 +62,7 @@ FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode);
 bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferences, const ScanMode& mode);
 /// The same for a run whose result nobody sees beforehand. Exposure and white balance of the picture settings
 /// stay on top of the tones that are found, so a picture that they have brightened would become too light.
-/// What the user has made of a film's range would be stretched again.
+/// What the user has made of a film's range would be stretched again, and its exposure partly undone.
 bool mayFindTonesUnseen(const FrameSettings& frame, const PreferencesRecord& preferences,
                         const ScanMode& mode);
 /// Tells whether the user has set a camera file's exposure or white balance, which such a run would undo.

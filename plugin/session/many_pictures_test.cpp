@@ -74,6 +74,9 @@ TEST_F(ManyPictures, ABatchFindsOnlyWhatNobodyHasSetForThePicture) {
   expectSteps(true, false);
   session.frames().front().filmConversionFlag = 1;
   expectSteps(false, false);
+  session.frames().front().filmConversionFlag = 0;
+  session.frames().front().filmExposure = 0.3F;
+  expectSteps(false, false);
 }
 
 TEST_F(ManyPictures, ABatchKeepsTheExposureOfACameraFile) {
