@@ -5,6 +5,7 @@
 #include <variant>
 
 #include "pipeline/steps/descreen_step.h"
+#include "pipeline/steps/dust_step.h"
 
 namespace {
 
@@ -76,7 +77,8 @@ DetailRoad::DetailRoad(RunOrder order) : order_(std::move(order)), memory_(std::
 Rows DetailRoad::operator()(const FrameSettings& frame, Progress& progress) const {
   RunOrder order = order_;
   order.frame = frame;
-  const PixelSize size = sizeToRead(order, frameGeometry(frame, order.image.device));
+  const RunOrder whole = orderUpToDustRemoval(order);
+  const PixelSize size = sizeToRead(whole, frameGeometry(whole.frame, order.image.device));
   if (std::int64_t(size.width) * size.height > mostKeptPixels)
     return finishImageRun(readTonedRows(order, progress), order, progress);
   return finishImageRun(rowsOfDetail(memory_->detailOf(order, size, progress)), order, progress);

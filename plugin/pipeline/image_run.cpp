@@ -5,6 +5,7 @@
 #include "pipeline/steps/band_steps.h"
 #include "pipeline/steps/color_steps.h"
 #include "pipeline/steps/descreen_step.h"
+#include "pipeline/steps/dust_step.h"
 #include "pipeline/steps/film_step.h"
 #include "pipeline/steps/filter_steps.h"
 #include "pipeline/steps/frame_steps.h"
@@ -88,7 +89,8 @@ Rows readTonedRows(const RunOrder& order, Progress& progress) {
   return readTonedRows(order, quality, progress);
 }
 
-Rows readTonedRows(const RunOrder& order, AreaQuality quality, Progress& progress) {
+Rows readTonedRows(const RunOrder& delivered, AreaQuality quality, Progress& progress) {
+  const RunOrder order = orderUpToDustRemoval(delivered);
   const FrameGeometry geometry = checkedGeometry(order);
   Rows rows = readFrameArea(order, geometry, quality, progress);
   rows = developCameraFile(std::move(rows), order, geometry);
@@ -99,7 +101,9 @@ Rows readTonedRows(const RunOrder& order, AreaQuality quality, Progress& progres
 Rows finishImageRun(Rows rows, const RunOrder& order, Progress& progress, const ProgressPicture& picture) {
   const FrameGeometry geometry = checkedGeometry(order);
   const Delivery delivery = describeDelivery(order);
-  rows = correctWholePicture(std::move(rows), order, geometry, progress);
+  const RunOrder whole = orderUpToDustRemoval(order);
+  rows = correctWholePicture(std::move(rows), whole, checkedGeometry(whole), progress);
+  rows = resampleRows(std::move(rows), {rectWidth(geometry.pixels), rectHeight(geometry.pixels)}, true, true);
   rows = correctAndSharpen(std::move(rows), order, geometry, correctionsOf(order, geometry));
   rows = showArrivingRows(std::move(rows), order, delivery.gamma, picture);
   rows = convertToOutputSpace(std::move(rows), order);

@@ -11,6 +11,7 @@
 #include "retouch/overlapping_bands.h"
 #include "retouch/software/software_detection.h"
 #include "settings/frames/color_mode_name.h"
+#include "settings/frames/output_size.h"
 
 namespace {
 
@@ -139,6 +140,13 @@ void checkInfrared(const RowFormat& visible, const RowSource* infrared) {
 }
 
 }  // namespace
+
+FrameSettings frameForDustRemoval(const FrameSettings& frame, const DeviceDescription& device) {
+  FrameSettings unscaled = frame;
+  unscaled.resolution = toShort(device.pictureResolution);
+  unscaled.scaleX = unscaled.scaleY = 100;
+  return checkOutputSize(unscaled, device) == SizeProblem::tooLarge ? frame : unscaled;
+}
 
 Rows removeDefects(Rows visible, Rows infrared, const DefectRemovalOrder& order, Progress& progress) {
   const bool needsInfrared = std::ranges::any_of(order.layers, usesInfraredRemoval, &DefectLayer::settings);

@@ -8,6 +8,7 @@
 #include "platform/progress.h"
 #include "retouch/defect_layers.h"
 #include "retouch/infrared/infrared_scan.h"
+#include "settings/device_description.h"
 
 /// What is to be cleaned in a whole picture, and how.
 struct DefectRemovalOrder {
@@ -23,6 +24,10 @@ struct DefectRemovalOrder {
 /// the same size and depth; it may be null when no layer needs it. All work is done in this call, in scratch
 /// pictures; it throws `WorkFailed` or `WorkCancelled`.
 Rows removeDefects(Rows visible, Rows infrared, const DefectRemovalOrder& order, Progress& progress);
+
+/// The frame with the pixels of its file. Dust is judged and removed there, and the output scaled afterwards:
+/// what is the size of a speck there is an eye in a small picture.
+FrameSettings frameForDustRemoval(const FrameSettings& frame, const DeviceDescription& device);
 
 /// The road's share in dust removal, for any frame and on any thread, with the masks and preferences of one
 /// moment. Both are for the frame's area as it lies in the file.

@@ -103,6 +103,11 @@ DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeomet
 
 }  // namespace
 
+RunOrder orderUpToDustRemoval(RunOrder order) {
+  if (removesDefects(order.frame)) order.frame = frameForDustRemoval(order.frame, order.image.device);
+  return order;
+}
+
 Rows removeDustAndScratches(Rows rows, const RunOrder& order, const FrameGeometry& geometry,
                             Progress& progress) {
   if (!removesDefects(order.frame)) return rows;

@@ -6,6 +6,9 @@
 #include "retouch/defect_removal.h"
 #include "settings/frames/output_size.h"
 
+/// The order for all steps up to the removal of dust, which works on the pixels of the file.
+RunOrder orderUpToDustRemoval(RunOrder order);
+
 /// Removes dust and scratches from the frame's area as it lies in the file, when the frame asks for it. A
 /// frame that keeps its infrared channel keeps its dust too.
 Rows removeDustAndScratches(Rows rows, const RunOrder& order, const FrameGeometry& geometry,

@@ -66,6 +66,20 @@ TEST_F(DustStep, ALayerWorksInItsMaskOrNotAtAll) {
   EXPECT_EQ(scan_.errorOf(cleaned, right), scan_.errorOf(scan_.dusty, right));
 }
 
+TEST_F(DustStep, APictureOfAnotherSizeIsMadeOfTheCleanOne) {
+  RunOrder order = orderForScan(DefectRemovalMode::layers);
+  order.frame.defectSettings.layers[0] = initDefectRemovalSettings(1, false);
+  order.frame.defectSettings.layers[0].defectSize = 6;
+  for (const int percent : {25, 200}) {
+    order.frame.scaleX = order.frame.scaleY = 100;
+    const PixelSize size{width * percent / 100, height * percent / 100};
+    const auto scaled =
+        readAllRows<std::uint16_t>(*resampleRows(prepareImageRun(order, progress_), size, true, true));
+    order.frame.scaleX = order.frame.scaleY = float(percent);
+    EXPECT_TRUE(run<std::uint16_t>(order) == scaled) << percent;
+  }
+}
+
 TEST_F(DustStep, ADamagedChannelGivesAMessageAndNoFile) {
   RunOrder order = orderForScan(DefectRemovalMode::infraredAutomatic);
   RunOrder without = orderFor(scan_.dusty);

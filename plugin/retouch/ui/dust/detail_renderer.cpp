@@ -10,7 +10,8 @@
 namespace {
 
 /// Dust is judged in 8 bits, and before the picture is sharpened.
-FrameSettings forJudging(FrameSettings frame) {
+FrameSettings forJudging(const FrameSettings& delivered, const PictureFacts& picture) {
+  FrameSettings frame = frameForDustRemoval(delivered, describeDevice(picture));
   frame.setUprightRect(frame.scanRect());
   frame.bitDepth = 8;
   frame.rawOutput = 0;
@@ -45,7 +46,7 @@ InfraredStatistics statisticsFor(InfraredStatistics statistics, const Rect& deta
 }  // namespace
 
 DustRenderer::DustRenderer(const FrameSettings& frame, const PictureFacts& picture, Road road)
-    : frame_(forJudging(frame)),
+    : frame_(forJudging(frame, picture)),
       device_(describeDevice(picture)),
       geometry_(frame_, picture),
       road_(std::move(road)) {}

@@ -17,6 +17,10 @@ namespace {
 constexpr int overviewSide = 600;
 constexpr QColor outsideMask(0, 0, 0, 150);
 
+FrameSettings frameAtFullSize(const Workbench& workbench) {
+  return frameForDustRemoval(workbench.frame(), describeDevice(workbench.picture()));
+}
+
 MaskPlacement placementAtFullSize(const FrameSettings& frame, const PictureFacts& picture) {
   const Rect unturned = frameGeometry(frame, describeDevice(picture)).picture;
   const OrientationEntry steps = orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns);
@@ -30,8 +34,8 @@ DustDetail::DustDetail(Workbench& workbench, PictureView& navigator, std::functi
       navigator_(navigator),
       takeRoad_(std::move(takeRoad)),
       renderer_(std::make_shared<DustRenderer>(workbench.frame(), workbench.picture(), workbench.road())),
-      placement_(placementAtFullSize(workbench.frame(), workbench.picture())),
-      frame_(DetailGeometry(workbench.frame(), workbench.picture()).framePixels()),
+      placement_(placementAtFullSize(frameAtFullSize(workbench), workbench.picture())),
+      frame_(DetailGeometry(frameAtFullSize(workbench), workbench.picture()).framePixels()),
       navigatorTool_(frame_, [this](const Rect& view) { moveView(view); }),
       onPreview_(
           comparisonTool_, [this] { return toPreview(); },
