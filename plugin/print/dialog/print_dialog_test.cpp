@@ -446,6 +446,11 @@ TEST_F(PrintDialogTest, ArrowsMoveThePictureAndNotTheListThatWasUsedBefore) {
   for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Right}) QTest::keyClick(QApplication::focusWidget(), key);
   EXPECT_EQ(intents->currentIndex(), chosen);
   EXPECT_GT(topmost().frame.x, left);
+
+  constexpr int shortSideMode = 1403;
+  click(fields(), shortSideMode);
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_Up);
+  EXPECT_TRUE(isItemChecked(fields(), shortSideMode));
 }
 
 TEST_F(PrintDialogTest, APanelThatWasTornOffComesBackSo) {
