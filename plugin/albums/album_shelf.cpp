@@ -108,6 +108,8 @@ std::vector<NewAlbumEntry> waitingEntriesOf(const std::vector<PictureForAlbum>& 
     (void)attempt([&] {
       for (std::optional place = picture.place; const PictureFile& file : listFolderImages(picture.path))
         entries.push_back({waitingEntryOf(file.path, {}), std::exchange(place, std::nullopt)});
+      for (const std::string& path : listOtherFiles(picture.path))
+        entries.push_back({waitingEntryOf(path, {})});
     });
   }
   return entries;

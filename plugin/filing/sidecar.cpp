@@ -107,7 +107,7 @@ bool holdsEdits(const std::string& path) {
 }
 
 bool belongsToPicture(const std::string& path) {
-  return holdsEdits(path) || hasExtension(path, "thm");
+  return holdsEdits(path) || hasExtension(path, "thm") || getFileNamePart(path).starts_with("info.alb");
 }
 
 bool hasEdits(const std::string& picture) {

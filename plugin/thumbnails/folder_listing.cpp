@@ -12,7 +12,9 @@
 #include <system_error>
 
 #include "cameraraw/raw_decoder.h"
+#include "filing/sidecar.h"
 #include "imagefiles/image_files.h"
+#include "platform/files/files.h"
 #include "platform/files/write_error.h"
 #include "platform/outcome.h"
 #include "platform/text.h"
@@ -129,6 +131,20 @@ std::vector<PictureFile> listFolderImages(const std::string& folder, SortMode mo
   if (errno != 0) throw failure();
   sortListedImages(files, mode);
   return files;
+}
+
+std::vector<std::string> listOtherFiles(const std::string& folder) {
+  std::vector<std::string> others;
+  walkFolderTree(folder, 1, [&](const std::filesystem::directory_entry& entry) {
+    const std::string path = entry.path();
+    std::error_code error;
+    if (!nameInPath(path).starts_with('.') && !hasListedExtension(path) && !belongsToPicture(path) &&
+        entry.is_regular_file(error) && !isBrowsableImageFile(path))
+      others.push_back(path);
+    return true;
+  });
+  std::ranges::sort(others);
+  return others;
 }
 
 std::string resolveShortcut(const std::string& path) {

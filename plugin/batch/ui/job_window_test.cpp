@@ -167,6 +167,20 @@ TEST_F(JobWindowTest, RefusedFilesAreNamedAndAllAreLogged) {
   EXPECT_THAT(*readTextFile(joinPath(getMakerDataFolder(), "BL_ErrorLog.txt")), HasSubstr("bad7.jpg"));
 }
 
+TEST_F(JobWindowTest, OtherFilesOfAFolderAndFoldersAmongPicturesAreNamed) {
+  const std::string folder = splitPath(putPicture("in/a.jpg", 60)).folder;
+  ASSERT_TRUE(writeTextFile(folder + "b.heic", "no picture"));
+  for (const auto& [dropped, named] : {std::pair(std::vector{at("in")}, folder + "b.heic"),
+                                       {{putPicture("c.jpg", 60), at("in")}, at("in")}}) {
+    said.clear();
+    answers = {"OK"};
+    dropFiles(dropped);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.empty(); }, 60000));
+    EXPECT_THAT(said, HasSubstr(named));
+  }
+  EXPECT_EQ(jobs.job().entryCount(), 2);
+}
+
 TEST_F(JobWindowTest, AnAlbumThatIsStillBeingFilledIsRefused) {
   jobs.links().albumPictures = [](auto&) -> std::vector<DroppedPicture> { throw WorkFailed("Import"); };
   answers = {"OK"};

@@ -38,7 +38,6 @@ ReadFiles makeEntries(const std::vector<DroppedPicture>& pictures, const FileEnt
   ReadFiles read;
   for (const auto& [path, orientation] : pictures) {
     progress.throwIfCancelled();
-    if (isDirectory(path)) continue;
     const Outcome outcome = attempt([&, &path = path, &orientation = orientation] {
       JobEntry entry = maker.entryOfFile(path, orientation);
       requireEntryFits(entry);
@@ -53,6 +52,7 @@ std::vector<DroppedPicture> picturesOfFolder(const std::string& folder) {
   std::vector<DroppedPicture> pictures;
   for (const PictureFile& file : listFolderImages(folder)) pictures.push_back({file.path});
   if (pictures.empty()) throw WorkFailed("Im Ordner „" + folder + "“ liegen keine Bilder.");
+  for (const std::string& path : listOtherFiles(folder)) pictures.push_back({path});
   return pictures;
 }
 

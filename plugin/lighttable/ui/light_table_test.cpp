@@ -559,6 +559,15 @@ TEST_F(LightTableTest, FilesOfOtherKindsThatAreDroppedAmongPicturesAreNamed) {
   EXPECT_THAT(said, AllOf(HasSubstr("1 Datei"), HasSubstr("b.heic")));
   EXPECT_EQ(namesIn(window->album()).size(), 2U);
   EXPECT_TRUE(fileExists(splitPath(window->album().pictures().front().path).folder + "a.xmp"));
+
+  // So are those of a dropped folder.
+  ASSERT_TRUE(writeTextFile(inShoot("info.alb"), "album"));
+  said.clear();
+  dragged.setUrls({QUrl::fromLocalFile(QString::fromStdString(at("shoot")))});
+  answer({"OK"});
+  drop(dragged, *window->album().viewport(), {100, 100});
+  EXPECT_TRUE(soon([&] { return !said.empty(); }));
+  EXPECT_THAT(said, AllOf(HasSubstr("1 Datei"), HasSubstr("b.heic")));
 }
 
 TEST_F(LightTableTest, UndoTakesBackWhatWasDoneLastToTheAlbumOrThePanes) {
