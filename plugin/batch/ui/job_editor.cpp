@@ -16,14 +16,14 @@
 
 namespace {
 
-/// These automatics don't run a second time over what the user makes of the entry.
-void runAutomaticsOf(JobEntry& entry, AutomaticSteps steps, const EntrySurroundings& around,
-                     Progress& progress) {
-  if (!steps.hasAny()) return;
+/// An entry is shown as it will come out, and its automatics don't run a second time over what the user makes
+/// of it.
+void runAutomaticsOf(JobEntry& entry, const EntrySurroundings& around, Progress& progress) {
+  if (!entry.automaticSteps().hasAny()) return;
   const PictureDocument document = openEntryDocument(entry, around, progress);
-  entry.frame = runAutomatics(planRun(document, document.frames().front(), steps), progress).frame;
-  entry.imageAutomaticFirst &= !steps.imageAutomatic;
-  entry.findFramesFirst &= !steps.findFrame;
+  const PlannedRun run = planRun(document, document.frames().front(), entry.automaticSteps());
+  entry.frame = runAutomatics(run, progress).frame;
+  entry.imageAutomaticFirst = entry.findFramesFirst = false;
 }
 
 /// What the entry says beside the choices of `document/kept_choices.h`.
@@ -65,7 +65,7 @@ bool JobEditor::edit(QWidget* owner, int position) {
     runWithProgress(owner, {.message = getFileNamePart(path), .compact = true}, [&](Progress& progress) {
       file = readDocumentFile(path, runSettingsOf(entry, around.settings.runSettings()), progress);
       followTurn(entry, file.image);
-      runAutomaticsOf(entry, entry.automaticSteps(), around, progress);  // It is shown as it will come out.
+      runAutomaticsOf(entry, around, progress);
     });
   });
   if (outcome.hasFailed()) showError(outcome.reason, owner);
@@ -162,22 +162,19 @@ void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions
   const auto copy = [&, around = job_.surroundings(),
                      upright = orientationFromExifCode(
                          workbench_.session().document().image().exifOrientation)](Progress& progress) {
-    const bool copiesSize = choice.has(SettingGroup::outputWidth) || choice.has(SettingGroup::outputHeight);
     for (int done = 0; JobEntry & target : targets) {
+      progress.report(done++, std::ssize(targets));
       // An entry whose file can't be read just now keeps the turn and the size that it was given.
       std::optional<SourceImage> image;
       (void)attempt([&] {
         const std::string path = sourcePathOf(target, around.openPicture);
         image = glanceAtSourceImage(path, around.settings.runSettings());
-        followTurn(target, *image);
-        // The size is meant for the print that is found, and not for its page.
-        runAutomaticsOf(target, {.findFrame = copiesSize && target.findFramesFirst}, around, progress);
       });
+      if (image) followTurn(target, *image);
       copySettings(source, target, choice, upright,
                    image ? orientationFromExifCode(image->exifOrientation) : upright);
       requireEntryFits(target);
       if (image) revalidateOutputSize(target.frame, image->device);
-      progress.report(++done, std::ssize(targets));
     }
   };
   const Outcome outcome = attempt([&] {

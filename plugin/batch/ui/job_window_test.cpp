@@ -14,7 +14,6 @@
 #include "colorcorrection/stored_mask.h"
 #include "document/new_frames.h"
 #include "imagefiles/jpeg/jpeg_transform.h"
-#include "imagefiles/output/image_writer.h"
 #include "imagefiles/ui/album_row.h"
 #include "mainwindow/test_window.h"
 #include "platform/files/folders.h"
@@ -323,29 +322,6 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   EXPECT_EQ(session.recentImages(), recent);
   EXPECT_EQ(mask(), today);
   EXPECT_EQ(workbench.measuringPoints(), points);
-}
-
-TEST_F(JobWindowTest, APrintThatIsStillToBeFoundOnItsPageGetsTheCopiedWidth) {
-  const Rows page = makeRows({480, 320, PixelColor::rgb, 8, 100, 100}, [](auto band, int top) {
-    for (int y = 0; y < band.rows; ++y)
-      for (int i = 0; i < 3 * 480; ++i)
-        band.row(y)[i] = pointInRect({200, 40, 440, 240}, {i % 480, top + y}) ? 60 : 250;
-  });
-  Progress progress;
-  ASSERT_TRUE(runImageWriter(EblSaveType::tiff, *page, {}, {}, at("page.tif"), progress).isDone());
-  dropFiles({putPicture("a.jpg"), at("page.tif")});
-  job().entries[1].findFramesFirst = true;
-  list().selectOnly(0);
-  click(jobWindow, JobWindow::editEntry);
-  waitForPreview();
-  jobWindow.sendCommand(JobWindow::selectAll);
-  answers = {"Ausgabebreite", "OK"};
-  click(jobWindow, JobWindow::copyParameters);
-
-  const JobEntry& print = job().entries[1];
-  EXPECT_NEAR(print.frame.frameRect.width, 2.4, 0.1);
-  EXPECT_NEAR(print.frame.frameRect.width * print.frame.scaleX, 100 * workbench.frame().frameRect.width, 1);
-  EXPECT_TRUE(print.imageAutomaticFirst && !print.findFramesFirst);
 }
 
 TEST_F(JobWindowTest, EntriesAreCutAndPastedByKeyAndTheKeysThatCloseNeitherPasteNorSave) {
