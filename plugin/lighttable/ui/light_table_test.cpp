@@ -168,6 +168,16 @@ TEST_F(LightTableTest, WhatIsClickedWhileTheFolderIsStillReadStaysSelected) {
   EXPECT_EQ(window->album().elements().size(), 3);
 }
 
+TEST_F(LightTableTest, AKeyThatComesBeforeTheFolderIsReadLeavesItsSelection) {
+  window->overview().selectElementByPath(inShoot("b.jpg"));
+  for (const Qt::Key key : {Qt::Key_Right, Qt::Key_Space}) {
+    begin();
+    QTest::keyClick(&window->overview(), key);
+    settle();
+    EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "b");
+  }
+}
+
 TEST_F(LightTableTest, ShowsThePicturesOfTheFolderThatHasTakenTheNameOfAnother) {
   for (const bool isThereAtOnce : {true, false}) {
     std::filesystem::rename(at("shoot"), at("shoot " + std::to_string(isThereAtOnce)));

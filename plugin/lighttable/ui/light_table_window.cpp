@@ -181,7 +181,7 @@ void LightTableWindow::connectPanes() {
        {std::pair<CblThumbnailGrid*, CblThumbnailGrid*>(overview_, album_), {album_, overview_}}) {
     connect(pane, &CblThumbnailGrid::touched, this, [this, other = other] {
       album_->deselectWaiting();
-      overview_->deselectWaiting();
+      if (other == overview_) overview_->deselectWaiting();
       other->deselectAll();
       showInformation();
     });

@@ -18,7 +18,7 @@ class CblOverviewPane : public CblThumbnailGrid {
   /// that is shown before the others.
   void setFolder(const std::string& folder, const std::vector<std::string>& selectedNames = {},
                  const std::string& guest = {});
-  /// The user has chosen other pictures while the folder is still being read.
+  /// The user has chosen pictures elsewhere while the folder is still being read.
   void deselectWaiting() { toSelect_.clear(); }
   void setSortMode(SortMode mode);
   /// Reads the folder again. The selection and the scroll position stay.
