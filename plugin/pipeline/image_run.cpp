@@ -81,7 +81,8 @@ Rows deliver(Rows rows, const RowFormat& format, Progress& progress) {
 Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPicture& picture) {
   RunOrder measured = order;
   measured.frame = measureFilm(order, progress);
-  return finishImageRun(readTonedRows(measured, progress), measured, progress, picture);
+  return finishImageRun(correctTonedRows(readTonedRows(measured, progress), measured, progress), measured,
+                        progress, picture);
 }
 
 Rows readTonedRows(const RunOrder& order, Progress& progress) {
@@ -98,12 +99,16 @@ Rows readTonedRows(const RunOrder& delivered, AreaQuality quality, Progress& pro
   return reduceToGrey(std::move(rows), order);
 }
 
+Rows correctTonedRows(Rows rows, const RunOrder& order, Progress& progress) {
+  const Rect pixels = checkedGeometry(order).pixels;
+  const RunOrder whole = orderUpToDustRemoval(order);
+  rows = correctWholePicture(std::move(rows), whole, checkedGeometry(whole), progress);
+  return resampleRows(std::move(rows), {rectWidth(pixels), rectHeight(pixels)}, true, true);
+}
+
 Rows finishImageRun(Rows rows, const RunOrder& order, Progress& progress, const ProgressPicture& picture) {
   const FrameGeometry geometry = checkedGeometry(order);
   const Delivery delivery = describeDelivery(order);
-  const RunOrder whole = orderUpToDustRemoval(order);
-  rows = correctWholePicture(std::move(rows), whole, checkedGeometry(whole), progress);
-  rows = resampleRows(std::move(rows), {rectWidth(geometry.pixels), rectHeight(geometry.pixels)}, true, true);
   rows = correctAndSharpen(std::move(rows), order, geometry, correctionsOf(order, geometry));
   rows = showArrivingRows(std::move(rows), order, delivery.gamma, picture);
   rows = convertToOutputSpace(std::move(rows), order);

@@ -15,11 +15,12 @@
 /// rows have come is for their reader to report.
 Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPicture& picture = {});
 
-// Its two halves, for whoever keeps the rows between them: up to the frame's tones, and from the corrections
-// of the whole picture on. They take a negative as it has been measured, so they suit a part of a frame.
+// Its parts, for whoever keeps the rows between them: up to the frame's tones, the corrections of the whole
+// picture, and the rest. They take a negative as it has been measured, so they suit a part of a frame.
 Rows readTonedRows(const RunOrder& order, Progress& progress);
 /// The same with another quality of scaling than the settings ask for.
 Rows readTonedRows(const RunOrder& order, AreaQuality quality, Progress& progress);
+Rows correctTonedRows(Rows rows, const RunOrder& order, Progress& progress);
 Rows finishImageRun(Rows rows, const RunOrder& order, Progress& progress,
                     const ProgressPicture& picture = {});
 

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "pipeline/deliver_to_file.h"
+#include "pipeline/detail_road.h"
 #include "pipeline/source/infrared_channel.h"
 #include "pipeline/test_orders.h"
 #include "retouch/defect_layers.h"
@@ -78,6 +79,21 @@ TEST_F(DustStep, APictureOfAnotherSizeIsMadeOfTheCleanOne) {
     order.frame.scaleX = order.frame.scaleY = float(percent);
     EXPECT_TRUE(run<std::uint16_t>(order) == scaled) << percent;
   }
+}
+
+TEST_F(DustStep, ADetailOfASmallPictureIsCleanedOnceForAllSharpening) {
+  RunOrder order = orderForScan(DefectRemovalMode::infraredAutomatic);
+  order.frame.scaleX = order.frame.scaleY = 25;
+  order.frame.filterMode = EblFilterMode::unsharpMask;
+  order.frame.usmStrength = 300;
+  const auto sharpened = run<std::uint16_t>(order);
+
+  const DetailRoad road(order);
+  FrameSettings detail = order.frame;
+  detail.filterMode = EblFilterMode::none;
+  EXPECT_FALSE(readAllRows<std::uint16_t>(*road(detail, progress_)) == sharpened);
+  std::filesystem::remove(order.image.path);
+  EXPECT_TRUE(readAllRows<std::uint16_t>(*road(order.frame, progress_)) == sharpened);
 }
 
 TEST_F(DustStep, ADamagedChannelGivesAMessageAndNoFile) {

@@ -110,7 +110,8 @@ PictureRows preparePictureRows(RunOrder order, const DoubleRect& part, double wi
   frame.setUprightRect(area);
   frame.scaleX = float(100 * cut.size.width / area.width / frame.resolution);
   frame.scaleY = float(100 * cut.size.height / area.height / frame.resolution);
-  Rows rows = finishImageRun(readTonedRows(order, quality, progress), order, progress);
+  Rows rows = correctTonedRows(readTonedRows(order, quality, progress), order, progress);
+  rows = finishImageRun(std::move(rows), order, progress);
   return {std::move(rows), validOrSRgb(describeDelivery(order).profile), cut.part};
 }
 
