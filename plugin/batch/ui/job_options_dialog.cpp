@@ -68,10 +68,11 @@ class JobOptionsDialog : public CblDialog {
   const NewEntryOptions& options() const { return options_; }
 
  private:
-  /// It would replace tones that the user has chosen.
+  /// It would replace tones that the user has chosen, also those that were kept from the picture before.
   bool mayRunAutomatic(std::span<const FrameSettings> frames) const {
     if (!frames_.empty() && isDevelopedByHand(open_.image())) return false;
-    return std::ranges::all_of(frames, [&](const FrameSettings& frame) {
+    return std::ranges::all_of(frames, [&](FrameSettings frame) {
+      frame.foundTonesMark = 0;
       return mayFindTonesUnseen(frame, open_.preferences(), open_.mode());
     });
   }
