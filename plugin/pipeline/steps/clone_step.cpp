@@ -13,19 +13,25 @@ Rows readTonedPixels(RunOrder order, const FrameGeometry& geometry, const Rect& 
   order.frame.setUprightRect(
       {(pixels.left + slack) / x, (pixels.top + slack) / y, rectWidth(pixels) / x, rectHeight(pixels) / y});
   order.frame.filterMode = EblFilterMode::none;
+  order.frame.cloneStrokesActive = 0;
   return resampleRows(readTonedRows(order, progress), {rectWidth(pixels), rectHeight(pixels)}, true, true);
 }
 
 }  // namespace
 
+bool hasCloneStrokes(const RunOrder& order) {
+  return order.frame.cloneStrokesActive && order.records.cloneStrokes.contains(order.frame.cloneRecordId) &&
+         !isLineArt(order.frame) && !isUnprocessed(order.frame);
+}
+
 Rows replayCloneStrokes(Rows rows, const RunOrder& order, const FrameGeometry& geometry, Progress& progress) {
-  const auto record = order.records.cloneStrokes.find(order.frame.cloneRecordId);
-  if (!order.frame.cloneStrokesActive || record == order.records.cloneStrokes.end()) return rows;
+  if (!hasCloneStrokes(order)) return rows;
   const CloneCanvas canvas{
       .scale = {geometry.xScale, geometry.yScale},
       .picture = geometry.picture,
       .rows = geometry.pixels,
       .readElsewhere = [&](const Rect& pixels) { return readTonedPixels(order, geometry, pixels, progress); },
       .scratchFolder = order.settings.scratchFolder};
-  return replayPixelCloningOnImage(std::move(rows), record->second, canvas, progress);
+  return replayPixelCloningOnImage(std::move(rows), order.records.cloneStrokes.at(order.frame.cloneRecordId),
+                                   canvas, progress);
 }

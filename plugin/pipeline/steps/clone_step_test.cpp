@@ -1,3 +1,4 @@
+#include "pipeline/source/read_area.h"
 #include "pipeline/test_orders.h"
 
 namespace {
@@ -32,6 +33,16 @@ TEST_F(CloneStep, StrokesStayInPlaceAtAnySizeAndOrientation) {
   const auto turned = run<std::uint16_t>(order);
   EXPECT_GT(sampleAt(turned, 160 - 120, 240), 64000);
   EXPECT_LT(sampleAt(turned, 160 - 120, 215), 1000);
+}
+
+TEST_F(CloneStep, ASmallPictureIsMadeOfTheRetouchedOne) {
+  RunOrder order = clonedOrder();
+  order.records.cloneStrokes[130].strokes[0].tip = {};
+  const PixelSize size{45, 20};
+  const auto scaled =
+      readAllRows<std::uint8_t>(*resampleRows(prepareImageRun(order, progress_), size, true, true));
+  order.frame.scaleX = order.frame.scaleY = 25;
+  EXPECT_TRUE(run<std::uint8_t>(order) == scaled);
 }
 
 TEST_F(CloneStep, ADetailCopiesFromBeyondItsEdge) {

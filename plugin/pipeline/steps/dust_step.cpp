@@ -4,6 +4,7 @@
 
 #include "colorcorrection/mask_shapes.h"
 #include "pipeline/source/infrared_channel.h"
+#include "pipeline/steps/clone_step.h"
 #include "pipeline/steps/color_steps.h"
 #include "platform/error_log.h"
 #include "platform/record_text.h"
@@ -104,7 +105,8 @@ DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeomet
 }  // namespace
 
 RunOrder orderUpToDustRemoval(RunOrder order) {
-  if (removesDefects(order.frame)) order.frame = frameForDustRemoval(order.frame, order.image.device);
+  const bool isRetouched = removesDefects(order.frame) || hasCloneStrokes(order);
+  if (isRetouched && !order.isForScreen) order.frame = frameForDustRemoval(order.frame, order.image.device);
   return order;
 }
 
