@@ -85,7 +85,7 @@ Rows DetailRoad::operator()(const FrameSettings& frame, Progress& progress) cons
   const auto readToned = [&] { return readTonedRows(order, progress); };
   const auto clean = [&] { return correctTonedRows(readToned(), order, progress); };
   // A small picture is cleaned with all pixels of the file, which no slider can wait for.
-  if (orderUpToDustRemoval(order).frame != frame) {
+  if (orderUpToRetouching(order).frame != frame) {
     const PixelSize size{rectWidth(geometry.pixels), rectHeight(geometry.pixels)};
     return finishImageRun(memory_->rowsOf(withoutSharpening(frame), size, clean), order, progress);
   }

@@ -91,7 +91,7 @@ Rows readTonedRows(const RunOrder& order, Progress& progress) {
 }
 
 Rows readTonedRows(const RunOrder& delivered, AreaQuality quality, Progress& progress) {
-  const RunOrder order = orderUpToDustRemoval(delivered);
+  const RunOrder order = orderUpToRetouching(delivered);
   const FrameGeometry geometry = checkedGeometry(order);
   Rows rows = readFrameArea(order, geometry, quality, progress);
   rows = developCameraFile(std::move(rows), order, geometry);
@@ -101,7 +101,7 @@ Rows readTonedRows(const RunOrder& delivered, AreaQuality quality, Progress& pro
 
 Rows correctTonedRows(Rows rows, const RunOrder& order, Progress& progress) {
   const Rect pixels = checkedGeometry(order).pixels;
-  const RunOrder whole = orderUpToDustRemoval(order);
+  const RunOrder whole = orderUpToRetouching(order);
   rows = correctWholePicture(std::move(rows), whole, checkedGeometry(whole), progress);
   return resampleRows(std::move(rows), {rectWidth(pixels), rectHeight(pixels)}, true, true);
 }

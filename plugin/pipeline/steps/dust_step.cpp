@@ -104,7 +104,7 @@ DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeomet
 
 }  // namespace
 
-RunOrder orderUpToDustRemoval(RunOrder order) {
+RunOrder orderUpToRetouching(RunOrder order) {
   const bool isRetouched = removesDefects(order.frame) || hasCloneStrokes(order);
   if (isRetouched && !order.isForScreen) order.frame = frameForDustRemoval(order.frame, order.image.device);
   return order;

@@ -6,9 +6,9 @@
 #include "retouch/defect_removal.h"
 #include "settings/frames/output_size.h"
 
-/// The order for all steps up to the removal of dust. A retouched frame goes through them with the pixels of
+/// The order for all steps up to retouching. A retouched frame goes through them with the pixels of
 /// the file: in a small picture, a clone brush would have too few to cover a speck.
-RunOrder orderUpToDustRemoval(RunOrder order);
+RunOrder orderUpToRetouching(RunOrder order);
 
 /// Removes dust and scratches from the frame's area as it lies in the file, when the frame asks for it. A
 /// frame that keeps its infrared channel keeps its dust too.
