@@ -11,8 +11,10 @@
 #include "document/new_frames.h"
 #include "film/film_stores.h"
 #include "film/negative_conversion.h"
+#include "imagefiles/image_files.h"
 #include "imaging/bitmap_rows.h"
 #include "pipeline/source/file_thumbnail.h"
+#include "pipeline/source/source_failure.h"
 #include "pipeline/source/source_image.h"
 #include "platform/error_log.h"
 #include "platform/record_text.h"
@@ -189,6 +191,8 @@ FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOption
 JobEntry FileEntryMaker::entryOfFile(const std::string& path,
                                      std::optional<PreviewOrientation> orientation) const {
   if (path.size() > longestEntryPath) throw WorkFailed("Der Pfad „" + path + "“ ist für einen Job zu lang.");
+  // Other programs keep copies beside a picture, such as "a.nef_original".
+  if (!isSupportedImageFile(path)) failToOpen(path);
   SourceImage image = glanceAtSourceImage(path, settings_);
   image.mode = model_.mode;
   JobEntry entry = model_;

@@ -7,6 +7,7 @@
 #include "batch/copy_setting.h"
 #include "batch/job_bytes.h"
 #include "batch/test_jobs.h"
+#include "cameraraw/test_dng.h"
 #include "colormanagement/profiles/standard_profiles.h"
 #include "document/frame_files.h"
 #include "document/kept_choices.h"
@@ -289,6 +290,14 @@ TEST_F(JobFile, TheScaleOfASetCountsOnlyWithTheResolutionForWhichItWasChosen) {
       EXPECT_EQ(entry.frame.scaleX, scale) << resolution;
     }
   }
+}
+
+TEST_F(JobFile, CopiesThatOtherProgramsKeepBesideAPictureAreRefused) {
+  const std::string picture = TestCamera().photograph(at("a.dng"), [](int, int) { return Vector3{1, 1, 1}; });
+  std::filesystem::copy_file(picture, picture + "_original");
+  const FileEntryMaker maker(session.document(), {});
+  EXPECT_EQ(maker.entryOfFile(picture).filePath, picture);
+  EXPECT_THROW(maker.entryOfFile(picture + "_original"), WorkFailed);
 }
 
 TEST_F(JobFile, AGreyFileGetsTheTonesThatWereSetInColour) {
