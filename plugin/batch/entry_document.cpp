@@ -238,11 +238,13 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
 
 void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings) {
   entry.takeFile(path);
+  const std::int32_t madeFor = entry.frame.pictureResolution;
   copyPictureRecords({}, entry.frame);
   if (!entry.isPlainFile()) return;
   // A file that can't be read tells why when it runs.
   (void)attempt([&] {
     const SourceImage image = glanceAtSourceImage(path, settings);
+    entry.frame.pictureResolution = madeFor;
     keepPictureResolution(entry.frame, image.device);
     takeWholePicture(entry, image);
   });

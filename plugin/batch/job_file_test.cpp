@@ -292,6 +292,17 @@ TEST_F(JobFile, TheScaleOfASetCountsOnlyWithTheResolutionForWhichItWasChosen) {
   }
 }
 
+TEST_F(JobFile, AnExchangedPictureKeepsItsPixels) {
+  NewEntryOptions options{.settingsSet = session.frames().front(), .keepResolution = false};
+  const int own = options.settingsSet->resolution;
+  options.settingsSet->resolution = std::int16_t(4 * own);
+  options.settingsSet->scaleX = options.settingsSet->scaleY = 25;
+  JobEntry entry = FileEntryMaker(session.document(), options).entryOfFile(session.image().path);
+  takeOtherPicture(entry, session.image().path, session.runSettings());
+  EXPECT_EQ(entry.frame.resolution, own);
+  EXPECT_EQ(entry.frame.scaleX, 100);
+}
+
 TEST_F(JobFile, CopiesThatOtherProgramsKeepBesideAPictureAreRefused) {
   const std::string picture = TestCamera().photograph(at("a.dng"), [](int, int) { return Vector3{1, 1, 1}; });
   std::filesystem::copy_file(picture, picture + "_original");
