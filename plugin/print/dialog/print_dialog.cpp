@@ -1,10 +1,10 @@
 #include "print/dialog/print_dialog.h"
 
-#include <QAbstractButton>
 #include <QApplication>
 #include <QComboBox>
 #include <QDockWidget>
 #include <QKeyEvent>
+#include <QPushButton>
 #include <cmath>
 
 #include "platform/files/folders.h"
@@ -168,12 +168,15 @@ void CblPrintDialog::connectPanel() {
   connect(&panel_->browser(), &SourceBrowser::selectionChanged, this, &CblPrintDialog::updateToolButtons);
   connect(&panel_->browser(), &SourceBrowser::pageKeyPressed, &canvas(),
           [page = &canvas()](QKeyEvent* key) { QCoreApplication::sendEvent(page, key); });
-  // Who has chosen a profile or a size goes on with the page, whose arrow keys would choose another.
-  panel_->setFocusPolicy(Qt::ClickFocus);
-  panel_->setFocusProxy(&canvas());
-  for (auto* control : panel_->findChildren<QWidget*>()) {
-    if (qobject_cast<QComboBox*>(control) || qobject_cast<QAbstractButton*>(control))
-      control->setFocusPolicy(Qt::FocusPolicy(control->focusPolicy() & Qt::TabFocus));
+  // Who has chosen a profile goes on with the page, whose arrow keys would choose another.
+  for (QWidget* part : {panel_->findItem(PrintPanel::printerPart),
+                        panel_->findItem(PrintPanel::defaultProfile)->parentWidget()}) {
+    part->setFocusPolicy(Qt::ClickFocus);
+    part->setFocusProxy(&canvas());
+    for (auto* control : part->findChildren<QWidget*>()) {
+      if (qobject_cast<QComboBox*>(control) || qobject_cast<QPushButton*>(control))
+        control->setFocusPolicy(Qt::TabFocus);
+    }
   }
   connect(panel_, &PrintPanel::printRequested, this, &CblPrintDialog::printJob);
   connect(panel_, &PrintPanel::closeRequested, this, &CblPrintDialog::finish);

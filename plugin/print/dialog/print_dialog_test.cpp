@@ -447,10 +447,25 @@ TEST_F(PrintDialogTest, ArrowsMoveThePictureAndNotTheListThatWasUsedBefore) {
   EXPECT_EQ(intents->currentIndex(), chosen);
   EXPECT_GT(topmost().frame.x, left);
 
-  constexpr int shortSideMode = 1403;
-  click(fields(), shortSideMode);
-  QTest::keyClick(QApplication::focusWidget(), Qt::Key_Up);
-  EXPECT_TRUE(isItemChecked(fields(), shortSideMode));
+  item<QTabWidget>(dialog_->panel(), PrintPanel::pages)->setCurrentIndex(2);
+  auto* profiles = item<QComboBox>(dialog_->panel(), PrintPanel::defaultProfile);
+  QTest::mouseClick(profiles, Qt::LeftButton);
+  QTest::keyClick(profiles->view(), Qt::Key_Return);
+  EXPECT_TRUE(dialog_->canvas().hasFocus());
+}
+
+TEST_F(PrintDialogTest, TheKeysStayWithTheFileListAndTheSizesThatWereClicked) {
+  constexpr int up = 1448, shortSideMode = 1403, shortSide = 1406;
+  open();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(dialog_.get(), 60'000));
+  const SourceBrowser& browser = dialog_->panel().browser();
+  browser.findChild<CblFolderDropList*>()->setFocus();
+  QTest::mouseClick(browser.findItem(up), Qt::LeftButton);
+  EXPECT_TRUE(browser.hasListFocus());
+
+  QTest::mouseClick(fields().findItem(shortSideMode), Qt::LeftButton, {}, {8, 8});
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+  EXPECT_EQ(QApplication::focusWidget(), fields().findItem(shortSide));
 }
 
 TEST_F(PrintDialogTest, APanelThatWasTornOffComesBackSo) {
