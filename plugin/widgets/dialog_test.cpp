@@ -421,7 +421,7 @@ TEST(NumberField, CorrectsAWrongEntryAfterTwoSeconds) {
   }
 }
 
-TEST(NumberField, ADoubleClickSelectsTheWholeNumber) {
+TEST(NumberField, ADoubleClickAndEnterSelectTheWholeNumber) {
   CblNumberField field(0, 100, 1);
   field.setValue(32.1);
   field.show();
@@ -431,6 +431,9 @@ TEST(NumberField, ADoubleClickSelectsTheWholeNumber) {
   QApplication::sendEvent(&field, &move);
   QTest::keyClicks(&field, "15");
   EXPECT_EQ(field.text(), "15");
+  QTest::keyClick(&field, Qt::Key_Return);
+  QTest::keyClicks(&field, "7");
+  EXPECT_EQ(field.text(), "7");
 }
 
 TEST(NumberField, CanHideZero) {

@@ -122,6 +122,8 @@ void CblNumberField::keyPressEvent(QKeyEvent* event) {
     event->ignore();  // undoes the change of the value, which is the dialog's to do
   } else {
     QLineEdit::keyPressEvent(event);
+    // Where the window stays, the next number takes this one's place.
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) selectAll();
   }
 }
 
