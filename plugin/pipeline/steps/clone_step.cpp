@@ -3,6 +3,7 @@
 #include "pipeline/image_run.h"
 #include "pipeline/source/read_area.h"
 #include "retouch/clone/clone_replay.h"
+#include "retouch/defect_removal.h"
 
 namespace {
 
@@ -14,6 +15,8 @@ Rows readTonedPixels(RunOrder order, const FrameGeometry& geometry, const Rect& 
       {(pixels.left + slack) / x, (pixels.top + slack) / y, rectWidth(pixels) / x, rectHeight(pixels) / y});
   order.frame.filterMode = EblFilterMode::none;
   order.frame.cloneStrokesActive = 0;
+  // A zoomed preview shows more pixels than a small picture has.
+  order.frame = frameForDustRemoval(order.frame, order.image.device);
   return resampleRows(readTonedRows(order, progress), {rectWidth(pixels), rectHeight(pixels)}, true, true);
 }
 

@@ -1,3 +1,4 @@
+#include "pipeline/steps/clone_step.h"
 #include "pipeline/source/read_area.h"
 #include "pipeline/test_orders.h"
 
@@ -52,6 +53,19 @@ TEST_F(CloneStep, ADetailCopiesFromBeyondItsEdge) {
   EXPECT_GT(sampleAt(detail, 10, 10), 250);
   EXPECT_GT(sampleAt(detail, 29, 29), 250);
   EXPECT_LT(sampleAt(detail, 30, 29), 5);
+}
+
+TEST_F(CloneStep, AZoomCopiesAllPixelsThoughTheDeliveredPictureIsSmall) {
+  RunOrder order = clonedOrder();
+  order.records.cloneStrokes[130].strokes[0].points[0].source.x += 60;  // 5 pixels
+  order.frame.setUprightRect({1.1, 0.5, 0.5, 0.4});
+  const FrameGeometry zoomed = frameGeometry(order.frame, order.image.device);
+  order.frame.scaleX = order.frame.scaleY = 10;
+  const Image<std::uint8_t> black(40, 50, 3);
+  const auto shown = readAllRows<std::uint8_t>(
+      *replayCloneStrokes(rowsOfImage(black.view(), PixelColor::rgb), order, zoomed, progress_));
+  EXPECT_GT(sampleAt(shown, 24, 10), 250);
+  EXPECT_LT(sampleAt(shown, 25, 10), 5);
 }
 
 }  // namespace
