@@ -107,7 +107,9 @@ bool holdsEdits(const std::string& path) {
 }
 
 bool belongsToPicture(const std::string& path) {
-  return holdsEdits(path) || hasExtension(path, "thm") || getFileNamePart(path).starts_with("info.alb");
+  const std::string name = getFileNamePart(path);
+  return holdsEdits(path) || hasExtension(path, "thm") || name.starts_with("info.alb") ||
+         name == "Thumbs.db" || name == "desktop.ini";
 }
 
 bool hasEdits(const std::string& picture) {

@@ -21,7 +21,8 @@ std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds
 
 /// Tells whether a file is of the kinds in which other programs keep their edits.
 bool holdsEdits(const std::string& path);
-/// The same, or the small picture of a camera file, or what an album keeps: it never comes for itself.
+/// The same, or the small picture of a camera file, or what albums and file managers keep in a folder: it
+/// never comes for itself.
 bool belongsToPicture(const std::string& path);
 
 /// Tells whether other programs may have left edits of the picture beside it.

@@ -82,12 +82,13 @@ CblIcmProfile validOrSRgb(const CblIcmProfile& profile) {
 }  // namespace
 
 PictureOrders plainPictureOrders(const RunSettings& settings, const WorkingSpace& workingSpace) {
-  return [plain = plainSettings(settings), workingSpace](const std::string& path, Progress& progress) {
+  return [plain = plainSettings(settings), usersGamma = settings.gammas.print, workingSpace](
+             const std::string& path, Progress& progress) {
     RunOrder order{openSourceImage(path, plain, {}, &progress), {}, {}, plain, workingSpace};
     if (const std::string damage = describeDamage(order.image); !damage.empty()) throw WorkFailed(damage);
     // Finished files note the gamma that they were made with. The user may have chosen another since.
-    if (order.image.info.gamma > 0 && !hasLinearSamples(order.image))
-      order.settings.gammas.print = order.image.info.gamma;
+    if (const double gamma = order.image.info.gamma; gamma > 0)
+      order.settings.gammas.print = hasLinearSamples(order.image) ? usersGamma : gamma;
     setDefaultFrameSettings(order.frame, frameSurroundingsOf(order.image.device), true);
     order.frame.bitDepth = 16;
     return order;
