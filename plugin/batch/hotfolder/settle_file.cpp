@@ -64,7 +64,7 @@ bool hasUsersWork(const std::string& path) {
 }
 
 bool hasFewerPixelsOrColors(const FrameSettings& frame, const SourceImage& image) {
-  return rectWidth(frameGeometry(frame, image.device).picture) < image.info.width ||
+  return rectWidth(frameGeometry(frame, image.device).picture) < image.info.width || isLineArt(frame) ||
          (!isColorFrame(frame) && !image.device.isGrey);
 }
 
