@@ -112,6 +112,9 @@ std::vector<NewAlbumEntry> waitingEntriesOf(const std::vector<PictureForAlbum>& 
         entries.push_back({waitingEntryOf(path, {})});
     });
   }
+  // Those of other kinds are named and go, which must leave no gaps between the pictures.
+  std::ranges::stable_partition(
+      entries, [](const NewAlbumEntry& one) { return isBrowsableImageFile(one.entry.path); });
   return entries;
 }
 

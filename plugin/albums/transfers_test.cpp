@@ -108,6 +108,15 @@ TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndShowThePicturesAsBefore) {
   EXPECT_TRUE(fileExists(inAlbum("b_1.thm")));
 }
 
+TEST_F(Transfers, IntoAnAlbumLeaveNoGapsForFilesOfOtherKinds) {
+  Album expected;
+  appendAndPlace(expected, std::vector<NewAlbumEntry>(2), shelf_->sheet);
+  shelf_->addPictures("Reise", {{put("in/a.tif")}, {put("in/a.mov")}, {put("in/b.tif")}});
+  shelf_->copies().finish();
+  ASSERT_EQ(entries().size(), 2U);
+  EXPECT_EQ(entries()[1].place, expected.entries[1].place);
+}
+
 TEST_F(Transfers, IntoAnAlbumBringFramesAndCorrectionsAlong) {
   const std::string path = at("a.jpg");
   ASSERT_TRUE(writeTestPicture(EblSaveType::jpeg, {.width = 1600, .height = 1200}, path, {}).isDone());
