@@ -108,8 +108,8 @@ bool holdsEdits(const std::string& path) {
 
 bool belongsToPicture(const std::string& path) {
   const std::string name = getFileNamePart(path);
-  return holdsEdits(path) || hasExtension(path, "thm") || name.starts_with("info.alb") ||
-         name == "Thumbs.db" || name == "desktop.ini";
+  return holdsEdits(path) || hasExtension(path, "aae") || hasExtension(path, "thm") ||
+         name.starts_with("info.alb") || name == "Thumbs.db" || name == "desktop.ini";
 }
 
 bool hasEdits(const std::string& picture) {

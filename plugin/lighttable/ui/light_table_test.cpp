@@ -558,7 +558,7 @@ TEST_F(LightTableTest, AlbumPicturesArePlacedRenamedCaptionedAndMarked) {
 TEST_F(LightTableTest, FilesOfOtherKindsThatAreDroppedAmongPicturesAreNamed) {
   QMimeData dragged;
   QList<QUrl> files;
-  for (const char* name : {"a.jpg", "a.xmp", "b.heic", "c.tif", "info.alb", "Thumbs.db"}) {
+  for (const char* name : {"a.jpg", "a.xmp", "a.AAE", "b.heic", "c.tif", "info.alb", "Thumbs.db"}) {
     ASSERT_TRUE(fileExists(inShoot(name)) || writeTextFile(inShoot(name), name));
     files.push_back(QUrl::fromLocalFile(QString::fromStdString(inShoot(name))));
   }
