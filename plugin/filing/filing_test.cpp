@@ -101,6 +101,7 @@ TEST_P(Filing, TakesAllThatBelongsToThePictureAndNothingOfAnother) {
         {{"a.crw", "a.mrw", "a.thm"}, {"a.crw"}, {}},
         {{"a.JPG", "a.jpg", "a.xmp"}, {"a.JPG"}, {}},
         {{"a.jpg", "a.xmp"}, {"a.jpg"}, {"a.xmp"}},
+        {{"a.JPG", "a.AAE"}, {"a.JPG"}, {"a.AAE"}},
         {{"a.jpg", "a.txt", "a.xmp"}, {"a.txt"}, {}},
         {{"a.cr2", "a.xmp"}, {"a.xmp"}, {}}}) {
     deleteFolderAndContents(at("from"));

@@ -96,8 +96,10 @@ std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds
     found = {small, isPicture ? findFile(small, "xmp") : ""};
   found.push_back(findFile(picture, "xmp"));
   found.push_back(findFile(picture, "pp3"));
-  if (std::string edits = findFile(stem, "xmp"); !edits.empty() && !isEditOfAnother(picture, leavesToo))
-    found.push_back(std::move(edits));
+  for (const char* kind : {"xmp", "aae"}) {
+    if (std::string edits = findFile(stem, kind); !edits.empty() && !isEditOfAnother(picture, leavesToo))
+      found.push_back(std::move(edits));
+  }
   std::erase(found, "");
   return found;
 }

@@ -6,8 +6,8 @@
 #include <vector>
 
 // Some cameras write a small picture beside the camera file, under the same name: ".thm" for CRW, MRW and
-// ORF, ".jpg" for RAW. Other programs keep their edits of "a.cr2" in "a.cr2.xmp", "a.cr2.pp3" or "a.xmp".
-// Upper and lower case of the extensions are the same.
+// ORF, ".jpg" for RAW. Other programs keep their edits of "a.cr2" in "a.cr2.xmp", "a.cr2.pp3" or "a.xmp", and
+// phones theirs in "a.aae". Upper and lower case of the extensions are the same.
 
 /// Which of them go along with their picture. The JPEG file beside a RAW file is also a picture of its own.
 enum class Sidecars { all, allButPictures, none };
