@@ -141,7 +141,7 @@ void checkInfrared(const RowFormat& visible, const RowSource* infrared) {
 
 }  // namespace
 
-FrameSettings frameForDustRemoval(const FrameSettings& frame, const DeviceDescription& device) {
+FrameSettings frameAtFileSize(const FrameSettings& frame, const DeviceDescription& device) {
   FrameSettings unscaled = frame;
   unscaled.resolution = toShort(device.pictureResolution);
   unscaled.scaleX = unscaled.scaleY = 100;

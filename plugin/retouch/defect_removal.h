@@ -25,9 +25,9 @@ struct DefectRemovalOrder {
 /// pictures; it throws `WorkFailed` or `WorkCancelled`.
 Rows removeDefects(Rows visible, Rows infrared, const DefectRemovalOrder& order, Progress& progress);
 
-/// The frame with the pixels of its file. Dust is judged and removed there, and the output scaled afterwards:
-/// what is the size of a speck there is an eye in a small picture.
-FrameSettings frameForDustRemoval(const FrameSettings& frame, const DeviceDescription& device);
+/// The frame with the pixels of its file. Dust is removed and strokes are cloned there, and the output is
+/// scaled afterwards: what is the size of a speck there is an eye in a small picture.
+FrameSettings frameAtFileSize(const FrameSettings& frame, const DeviceDescription& device);
 
 /// The road's share in dust removal, for any frame and on any thread, with the masks and preferences of one
 /// moment. Both are for the frame's area as it lies in the file.

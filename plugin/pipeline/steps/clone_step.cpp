@@ -16,7 +16,7 @@ Rows readTonedPixels(RunOrder order, const FrameGeometry& geometry, const Rect& 
   order.frame.filterMode = EblFilterMode::none;
   order.frame.cloneStrokesActive = 0;
   // A zoomed preview shows more pixels than a small picture has.
-  order.frame = frameForDustRemoval(order.frame, order.image.device);
+  order.frame = frameAtFileSize(order.frame, order.image.device);
   return resampleRows(readTonedRows(order, progress), {rectWidth(pixels), rectHeight(pixels)}, true, true);
 }
 

@@ -106,7 +106,7 @@ DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeomet
 
 RunOrder orderUpToRetouching(RunOrder order) {
   const bool isRetouched = removesDefects(order.frame) || hasCloneStrokes(order);
-  if (isRetouched && !order.isForScreen) order.frame = frameForDustRemoval(order.frame, order.image.device);
+  if (isRetouched && !order.isForScreen) order.frame = frameAtFileSize(order.frame, order.image.device);
   return order;
 }
 

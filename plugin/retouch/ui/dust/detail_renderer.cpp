@@ -11,7 +11,7 @@ namespace {
 
 /// Dust is judged in 8 bits, and before the picture is sharpened.
 FrameSettings forJudging(const FrameSettings& delivered, const PictureFacts& picture) {
-  FrameSettings frame = frameForDustRemoval(delivered, describeDevice(picture));
+  FrameSettings frame = frameAtFileSize(delivered, describeDevice(picture));
   frame.setUprightRect(frame.scanRect());
   frame.bitDepth = 8;
   frame.rawOutput = 0;

@@ -18,7 +18,7 @@ constexpr int overviewSide = 600;
 constexpr QColor outsideMask(0, 0, 0, 150);
 
 FrameSettings frameAtFullSize(const Workbench& workbench) {
-  return frameForDustRemoval(workbench.frame(), describeDevice(workbench.picture()));
+  return frameAtFileSize(workbench.frame(), describeDevice(workbench.picture()));
 }
 
 MaskPlacement placementAtFullSize(const FrameSettings& frame, const PictureFacts& picture) {
