@@ -228,6 +228,23 @@ TEST_F(JobFile, AnotherPictureAtThePathIsAskedAboutLikeAMissingOne) {
   }
 }
 
+TEST_F(JobFile, DeletingAllEntriesWithoutFilesLeavesARetouchedPictureInTheJob) {
+  for (const std::string name : {"P1.jpg", "P2.jpg", "P3.jpg"})
+    drop(name).picture = markPicture(put(name, scan(name))).value();
+  for (const char* name : {"P1.jpg", "P3.jpg"}) std::filesystem::remove(at(name));
+  put("P2.jpg", scan("retouched"));
+  std::vector<std::string> asked;
+  const auto answer = [&](const std::string& path) {
+    using Kind = MissingFileAnswer::Kind;
+    asked.push_back(getFileNamePart(path));
+    return MissingFileAnswer{fileExists(path) ? Kind::change : Kind::removeAll, path};
+  };
+  Progress progress;
+  EXPECT_TRUE(settleLostSources(job, findLostSources(job, progress), {}, answer));
+  EXPECT_THAT(asked, ElementsAre("P1.jpg", "P2.jpg"));
+  EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("P2.jpg")));
+}
+
 TEST_F(JobFile, KeepsAllChoicesThatBelongToAPictureAndCopiesThem) {
   JobEntry target = drop("a.jpg");
   session.editPreferences([](PreferencesRecord& preferences) {

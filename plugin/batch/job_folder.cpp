@@ -103,7 +103,8 @@ class MissingFiles {
 
   MissingFileAnswer answerFor(const JobEntry& entry,
                               const std::function<MissingFileAnswer(const std::string&)>& ask) {
-    if (removesAll_) return {Kind::remove};
+    // Pictures that were only retouched are there, and may belong to the job as before.
+    if (removesAll_ && !fileExists(entry.filePath)) return {Kind::remove};
     const std::string folder = splitPath(entry.filePath).folder;
     for (auto [moved, end] = movedFolders_.equal_range(folder); moved != end; ++moved) {
       const auto& [formerPath, newPath, takesOthers] = moved->second;
@@ -115,7 +116,7 @@ class MissingFiles {
         return {Kind::change, candidate};
     }
     const MissingFileAnswer answer = ask(entry.filePath);
-    removesAll_ = answer.kind == Kind::removeAll;
+    removesAll_ |= answer.kind == Kind::removeAll;
     if (answer.kind == Kind::changeAll)
       movedFolders_.emplace(folder,
                             MovedFile{entry.filePath, answer.newPath, !entry.isMadeFor(answer.newPath)});
