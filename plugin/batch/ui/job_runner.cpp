@@ -25,7 +25,8 @@ std::string askForExchanged(const std::vector<std::string>& sources) {
   const std::size_t count = sources.size();
   return (count == 1 ? "Eine Datei enthält" : std::to_string(count) + " Dateien enthalten") +
          " jetzt ein anderes Bild als bei der Aufnahme in den Job:\n" + listNames(sources) +
-         "\n\nTrotzdem bearbeiten ?";
+         "\n\nKlon-Striche, Rote-Augen-Korrektur und ein eigener Bildtext des Rahmens fallen dabei weg. "
+         "Trotzdem bearbeiten ?";
 }
 
 bool agreesToFindings(QWidget* owner, const RunFindings& findings) {
