@@ -79,6 +79,7 @@ TEST_F(MoveRename, AddsTheCaptionToWhatHasArrived) {
   CaptionReport stored;
   writeCaptions(std::vector<CaptionChange>{{camera, {}, captionBlock("roh")}}, progress, stored);
   putPicture("b.thm");
+  put("a.aae", "edits");
   const MoveRenameJob job{{putPicture("a.jpg", "eigen"), at("gone.jpg"), camera},
                           "%nWneu",
                           MoveRenameMode::copy,
@@ -91,6 +92,7 @@ TEST_F(MoveRename, AddsTheCaptionToWhatHasArrived) {
   EXPECT_EQ(captionIn(at("a.jpg")), "eigen");
   EXPECT_EQ(captionIn(at("new/folder/neu.jpg")), "eigen; dazu");
   EXPECT_EQ(captionIn(at("new/folder/neu.thm")), "dazu");
+  EXPECT_TRUE(CaptionFinder().find(at("new/folder/neu.aae")).isEmpty());
   EXPECT_EQ(CaptionFinder().find(at("new/folder/neu.crw")), captionBlock("roh; dazu"));
   EXPECT_EQ(CaptionFinder().find(camera), captionBlock("roh"));
 }

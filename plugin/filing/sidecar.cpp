@@ -105,13 +105,13 @@ std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds
 }
 
 bool holdsEdits(const std::string& path) {
-  return hasExtension(path, "xmp") || hasExtension(path, "pp3");
+  return hasExtension(path, "xmp") || hasExtension(path, "pp3") || hasExtension(path, "aae");
 }
 
 bool belongsToPicture(const std::string& path) {
   const std::string name = getFileNamePart(path);
-  return holdsEdits(path) || hasExtension(path, "aae") || hasExtension(path, "thm") ||
-         name.starts_with("info.alb") || name == "Thumbs.db" || name == "desktop.ini";
+  return holdsEdits(path) || hasExtension(path, "thm") || name.starts_with("info.alb") ||
+         name == "Thumbs.db" || name == "desktop.ini";
 }
 
 bool hasEdits(const std::string& picture) {
