@@ -116,7 +116,8 @@ bool belongsToPicture(const std::string& path) {
 
 bool hasEdits(const std::string& picture) {
   return !findFile(picture, "xmp").empty() || !findFile(picture, "pp3").empty() ||
-         !findFile(withoutExtension(picture), "xmp").empty();
+         !findFile(withoutExtension(picture), "xmp").empty() ||
+         !findFile(withoutExtension(picture), "aae").empty();
 }
 
 std::string sidecarPathFor(std::string_view newPicture, std::string_view picture, std::string_view sidecar) {

@@ -507,11 +507,13 @@ TEST_F(HotFolders, APictureWithEditsBesideItIsNotDeleted) {
   put("in/a.XMP", "edits");
   put("in/b.jpg", photograph);
   put("in/b.jpg.pp3", "edits");
+  put("in/c.jpg", photograph);
+  put("in/c.AAE", "edits");
   start({entry});
   letFilesRest();
-  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg", "b.jpg"));
-  EXPECT_THAT(namesIn("in"), ElementsAre("a.XMP", "a.jpg", "b.jpg", "b.jpg.pp3"));
-  EXPECT_THAT(problems, ElementsAre(HasSubstr("Bearbeitungen"), HasSubstr("Bearbeitungen")));
+  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg", "b.jpg", "c.jpg"));
+  EXPECT_THAT(namesIn("in"), ElementsAre("a.XMP", "a.jpg", "b.jpg", "b.jpg.pp3", "c.AAE", "c.jpg"));
+  EXPECT_THAT(problems, Each(HasSubstr("Bearbeitungen")));
 }
 
 TEST_F(HotFolders, EditsGoToTheArchiveOrTheErrorFolderWithTheirPictures) {
