@@ -85,6 +85,11 @@ CopyRun captioningRun(CopyRun run, CaptioningWork work, std::function<void()> on
   return run;
 }
 
+std::string firstOf(const std::vector<std::string>& paths) {
+  const std::string more = paths.size() > 1 ? " und " + std::to_string(paths.size() - 1) + " weitere" : "";
+  return "„" + textFromBytes(getFileNamePart(paths.front())) + "“" + more;
+}
+
 /// People erase the card after an import, so they must hear of films, of camera files of unknown kinds, and
 /// of what they have spoken. What cameras write for themselves is small, and lies in folders without
 /// pictures.
@@ -103,10 +108,8 @@ std::string describeLeftOut(const std::string& source) {
     return !pictureFolders.contains(splitPath(path).folder) &&
            getFileSize(path).value_or(0) < smallestWorthTelling;
   });
-  if (others.empty()) return {};
-  const std::string more = others.size() > 1 ? " und " + std::to_string(others.size() - 1) + " weitere" : "";
-  return "Nicht importiert wurde, was kein Bild bekannter Art ist: „" +
-         textFromBytes(getFileNamePart(others.front())) + "“" + more + ".";
+  return others.empty() ? ""
+                        : "Nicht importiert wurde, was kein Bild bekannter Art ist: " + firstOf(others) + ".";
 }
 
 /// The listing passes over a folder that it can't read, though that may be full of pictures.
@@ -208,6 +211,11 @@ std::string describeUnturned(const std::vector<std::string>& paths) {
   for (const std::string& path : paths)
     unturned.push_back({path, "Nur JPEG-Dateien werden auch außerhalb des Albums gedreht."});
   return describeFailures(unturned, "so gedreht abgelegt werden, wie das Album sie zeigt");
+}
+
+std::string describeUnseenFiles(const std::string& folder) {
+  const std::vector<std::string> unseen = listOtherFiles(folder);
+  return unseen.empty() ? "" : " Darin liegt auch, was der Leuchttisch nicht zeigt: " + firstOf(unseen) + ".";
 }
 
 CopyRun folderRun(FolderOrder order, std::function<void()> onSomeTakeNoData) {

@@ -26,6 +26,10 @@ CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData
 /// Tells of copies that lie otherwise than their album has shown the pictures.
 std::string describeUnturned(const std::vector<std::string>& paths);
 
+/// Tells of files that only the disk shows, such as films, PDF files and pictures of unknown kinds. Whoever
+/// has moved or exported all that was seen takes the folder for empty, and deletes it.
+std::string describeUnseenFiles(const std::string& folder);
+
 struct FolderOrder {
   std::vector<std::string> paths;
   std::string folder;

@@ -83,7 +83,8 @@ std::optional<std::string> createNewAlbum(QWidget* owner, AlbumShelf& shelf) {
 
 bool deleteAlbum(QWidget* owner, AlbumShelf& shelf, const std::string& name) {
   const std::string question = stringText(Text::askDeleteAlbum) + "\n\n„" + textFromBytes(name) +
-                               "“ kommt mit allen Bildern in den Papierkorb.";
+                               "“ kommt mit allen Bildern in den Papierkorb." +
+                               describeUnseenFiles(shelf.folderOf(name));
   if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return false;
   const Outcome trashed = shelf.trash(name);
   if (!trashed.isDone()) showError("Das Album wurde nicht gelöscht.\n\n" + trashed.reason, owner);

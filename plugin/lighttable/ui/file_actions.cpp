@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <unordered_set>
 
+#include "albums/album_transfers.h"
 #include "filing/followers.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
@@ -94,7 +95,8 @@ bool deleteFolderWithConfirmation(QWidget* owner, const std::string& folder,
     return false;
   }
   const std::string question = stringText(Text::askDeleteFolder) + "\n\n„" + textFromBytes(folder) +
-                               "“ kommt mit allem, was er enthält, in den Papierkorb.";
+                               "“ kommt mit allem, was er enthält, in den Papierkorb." +
+                               describeUnseenFiles(folder);
   if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return false;
   trashAndTell(owner, {folder});
   return !std::filesystem::exists(folder, ignored);

@@ -278,6 +278,11 @@ TEST_F(LightTableTest, OnlyWhatReachesTheTrashLeaves) {
   answer({"OK"});
   window->deleteFolder(at("data"));
   EXPECT_TRUE(isDirectory(shelf->current().folder));
+
+  put("shoot/film.mov");
+  answer({"Nein"});
+  window->deleteFolder(at("shoot"));
+  EXPECT_THAT(said, HasSubstr("film.mov"));
 }
 
 TEST_F(LightTableTest, ThePanesMenuActsOnThePictureThatItWasOpenedOn) {

@@ -60,7 +60,7 @@ void CblOverviewPane::loadFolder() {
   tasks_.start(list, [this, number = ++lastListing_](const Outcome& outcome, Listing listing) {
     if (number != lastListing_) return;
     isLoading_ = false;
-    setNote(outcome.isDone() ? "Dieser Ordner enthält keine Bilder." : outcome.reason);
+    setNote(outcome.isDone() ? "Dieser Ordner enthält keine Bilder bekannter Art." : outcome.reason);
     takeListing(listing);
     if (!outcome.isDone()) return;
     tasks_.start([thumbnails = supply_.thumbnails, folder = folder_, files = std::move(listing.files)](
