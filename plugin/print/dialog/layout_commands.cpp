@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "imagefiles/picture_print.h"
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
 #include "widgets/standard/alerts.h"
@@ -28,7 +27,6 @@ std::vector<LayoutPicture> readLayoutPictures(const ListedPictures& listed, Prog
   std::vector<LayoutPicture> pictures;
   for (const ListedPicture& picture : listed) {
     if (progress.update(std::ssize(pictures), std::ssize(listed))) return {};
-    if (isDirectory(picture.path)) continue;
     pictures.push_back(readLayoutPicture(picture.path, picture.orientation));
     pictures.back().mark = markPicture(picture.path);
   }

@@ -376,6 +376,15 @@ TEST_F(PrintDialogTest, ALayoutThatUndoBringsBackIsNotSavedOverTheLoadedOne) {
   EXPECT_EQ(editor.settings().documentPath, at("copy.xml"));
 }
 
+TEST_F(PrintDialogTest, AFolderAmongDroppedPicturesIsNamed) {
+  ASSERT_TRUE(createFolderTree(at("Feier")));
+  open();
+  confirmMessageOn("Feier");
+  drop({quartersFile(), at("Feier")}, {100, 70});
+  EXPECT_TRUE(isConfirmed_);
+  EXPECT_EQ(layout().page().elements.size(), 1);
+}
+
 TEST_F(PrintDialogTest, OnlyALayoutWithADocumentIsReplacedByAnotherUnasked) {
   saveLayoutDocument(layoutWith({::pictureAt({20, 20, 50, 50}, 0, quartersFile())}), at("other.xml"));
   open();
