@@ -34,6 +34,7 @@ enum SizeItem {
   outputHeightField = 1040,
   resolutionField = 1043,
   screenRulingField = 1041,
+  fileSize = 1050,
   qualityField = 1054,
   sizeUnit = 1189,
   widthLock = 1194,
@@ -100,6 +101,13 @@ TEST_F(PaletteTest, DigitsOnTheWayLeaveNoTraceAndUndoTakesBackTheWholeNumber) {
   commands.run(command::undo);
   EXPECT_EQ(workbench.frame().scanRect(), before.scanRect());
   EXPECT_EQ(getDlgItemInt(sizes, originalWidthField), 360);
+}
+
+TEST_F(PaletteTest, ASmallerPrintShowsHowFewPixelsItsFileGets) {
+  const auto& size = *item<QLabel>(sizes, fileSize);
+  EXPECT_EQ(size.text(), "360 x 240, 0.25 MB");
+  typeText(sizes, widthScaleField, "10");
+  EXPECT_EQ(size.text(), "36 x 24, 0.00 MB");
 }
 
 TEST_F(PaletteTest, AFilmThatIsMeasuredWhileANumberIsTypedLeavesNoTraceOfItsDigits) {

@@ -280,6 +280,11 @@ SizeLocks FrameSize::locks() const {
   return locks;
 }
 
+std::string pixelSizeText(const FrameSettings& frame, const DeviceDescription& device) {
+  const PixelSize pixels = frameGeometry(frame, device).delivered;
+  return std::to_string(pixels.width) + " x " + std::to_string(pixels.height);
+}
+
 double frameMegabytes(const FrameSettings& frame, const DeviceDescription& device, bool isOutputCmyk) {
   constexpr double bitsPerMegabyte = 8 * 1024 * 1024;
   const int colors = !isColorFrame(frame) ? 1 : isOutputCmyk && !isUnprocessed(frame) ? 4 : 3;

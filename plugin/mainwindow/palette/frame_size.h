@@ -92,5 +92,7 @@ class FrameSize {
   DoubleRect bounds_;
 };
 
+/// Tells the delivered picture's pixels, as "1772 x 1181".
+std::string pixelSizeText(const FrameSettings& frame, const DeviceDescription& device);
 /// Counts the delivered picture's pixels.
 double frameMegabytes(const FrameSettings& frame, const DeviceDescription& device, bool isOutputCmyk);

@@ -309,7 +309,10 @@ void SizePanel::showValues() {
   setSliderPos(*this, resolutionSlider, size.resolutionStep());
 
   const double megabytes = frameMegabytes(frame, device, isOutputCmyk_);
-  setDlgItemText(*this, fileSize, formatFixedPoint(megabytes, megabytes < 1000 ? 2 : 1) + " MByte");
+  // A phone's picture claims to be over a metre wide. At the size of a print, few of its pixels are left.
+  setDlgItemText(
+      *this, fileSize,
+      pixelSizeText(frame, device) + ", " + formatFixedPoint(megabytes, megabytes < 100 ? 2 : 0) + " MB");
   workbench_.setSizeLocks(size.locks());
   showUnitsAndLocks();
 }

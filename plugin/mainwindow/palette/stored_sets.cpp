@@ -11,7 +11,6 @@
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "settings/frames/frame_check.h"
-#include "settings/frames/output_size.h"
 
 namespace {
 
@@ -119,11 +118,8 @@ void showSet(MainWorkbench& workbench, const FrameList& frames, const FrameList&
 /// A set brings its resolution along, while the scale may go on saying "100 %".
 void tellOfOtherPixelCount(MainWorkbench& workbench, const FrameSettings& before,
                            const FrameSettings& after) {
-  const auto pixelsOf = [&](const FrameSettings& frame) {
-    const PixelSize size = frameGeometry(frame, workbench.session().device()).delivered;
-    return std::to_string(size.width) + " x " + std::to_string(size.height);
-  };
-  const std::string pixels = pixelsOf(after), former = pixelsOf(before);
+  const DeviceDescription& device = workbench.session().device();
+  const std::string pixels = pixelSizeText(after, device), former = pixelSizeText(before, device);
   if (pixels != former)
     workbench.shell().showNote("Mit diesen Einstellungen hat das Bild " + pixels + " statt " + former +
                                " Pixel.");
