@@ -15,21 +15,26 @@ struct PresentFolder {
   std::vector<std::pair<std::string, FileStamp>> files = {};
 };
 
-/// It may have another name, as when an album is renamed. Other albums can have copies of some pictures, so
-/// it is the folder beside that holds most of them.
+/// It may have another name, as when an album is renamed, and so may a folder around it, or the place where a
+/// disk is mounted. Other albums can have copies of some pictures, so it is the folder with most of them.
 std::string presentNameOf(const std::string& folder, std::span<const NotedPicture> noted) {
   if (isDirectory(folder)) return folder;
   std::string present = folder;
   std::ptrdiff_t most = 0;
-  walkFolderTree(getFolderOfPath(folder), 1, [&](const std::filesystem::directory_entry& beside) {
-    const auto count = std::ranges::count_if(noted, [&](const NotedPicture& picture) {
-      if (getFolderOfPath(picture.path) != folder) return false;
-      const auto stamp = readFileStamp(joinPath(beside.path().string(), getFileNamePart(picture.path)));
-      return stamp && isSameButForCaptions(picture.mark.stamp, *stamp);
+  for (std::string renamed = folder, around; most == 0 && (around = getFolderOfPath(renamed)).size() > 1;
+       renamed = around) {
+    walkFolderTree(around, 1, [&](const std::filesystem::directory_entry& beside) {
+      const std::string candidate = beside.path().string() + folder.substr(renamed.size());
+      if (!isDirectory(candidate)) return true;
+      const auto count = std::ranges::count_if(noted, [&](const NotedPicture& picture) {
+        if (getFolderOfPath(picture.path) != folder) return false;
+        const auto stamp = readFileStamp(joinPath(candidate, getFileNamePart(picture.path)));
+        return stamp && isSameButForCaptions(picture.mark.stamp, *stamp);
+      });
+      if (count > most) std::tie(most, present) = std::pair(count, candidate);
+      return true;
     });
-    if (count > most) std::tie(most, present) = std::pair(count, beside.path().string());
-    return true;
-  });
+  }
   return present;
 }
 

@@ -111,6 +111,17 @@ TEST_F(LayoutFiles, FindTheirPicturesInARenamedAlbum) {
               testing::ElementsAre(at("Hochzeit/1.jpg"), at("Hochzeit/2.jpg"), at("Hochzeit/4.jpg")));
 }
 
+TEST_F(LayoutFiles, FindTheirPicturesWhenAFolderFurtherAboveHasAnotherName) {
+  saveLayoutDocument(layoutWith({pictureAt({1, 2, 3, 4}, 0, put("disk/Mai/jpg/1.jpg"))}), at("a.xml"));
+  std::filesystem::rename(at("disk/Mai"), at("disk/Hochzeit"));
+  EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))),
+              testing::ElementsAre(at("disk/Hochzeit/jpg/1.jpg")));
+  std::filesystem::rename(at("disk/Hochzeit"), at("disk/Mai"));
+  std::filesystem::rename(at("disk"), at("disk1"));
+  put("disk/2.jpg");  // Another disk is mounted there today.
+  EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))), testing::ElementsAre(at("disk1/Mai/jpg/1.jpg")));
+}
+
 /// Memory cards have whole seconds, and reading hundreds of pictures would hold the window.
 TEST_F(LayoutFiles, DoNotReadPicturesWhoseSizeAndTimeAreTheSame) {
   const std::string path = put("1.jpg", "first");
