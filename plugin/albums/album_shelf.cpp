@@ -237,6 +237,9 @@ void AlbumShelf::open(std::string name) {
 
 void AlbumShelf::openRead(std::string name, std::optional<AlbumPictures> pictures) {
   albumsFolder_ = createAlbumsFolder(root_);  // Its disk may have come or gone.
+  // An album that another program has renamed would still be in use here under its new name.
+  if (!albumsFolder_.empty() && !copies_.isBusy())
+    std::erase_if(loaded_, [this](const auto& file) { return !isDirectory(folderOf(file.first)); });
   if (!isDirectory(folderOf(name))) {
     name = createUntitledAlbumFolder();
     pictures.reset();
