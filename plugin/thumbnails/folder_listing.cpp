@@ -60,6 +60,20 @@ bool isListed(const PictureFile& file) {
   return hasListedExtension(file.path) || identifyRawFile(file.path);
 }
 
+/// Numbers are compared by their value: page 10 comes behind page 2.
+std::string withPaddedNumbers(std::string_view text) {
+  constexpr std::size_t mostDigits = 20;
+  std::string padded;
+  while (!text.empty()) {
+    const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+    if (digits > 0) padded.append(mostDigits - std::min(digits, mostDigits), '0');
+    const std::size_t end = std::min(text.find_first_of("0123456789", digits), text.size());
+    padded += text.substr(0, end);
+    text.remove_prefix(end);
+  }
+  return padded;
+}
+
 /// What files are compared by, made once for each.
 struct SortKey {
   SortKey(const PictureFile& sorted, SortMode mode) : file(&sorted), name(folded(nameInPath(sorted.path))) {
@@ -68,7 +82,7 @@ struct SortKey {
     if (mode == SortMode::type) extension = folded(extensionInPath(sorted.path));
   }
   static QString folded(std::string_view text) {
-    return QString::fromStdString(textFromBytes(text)).toCaseFolded();
+    return QString::fromStdString(textFromBytes(withPaddedNumbers(text))).toCaseFolded();
   }
 
   bool operator<(const SortKey& other) const {

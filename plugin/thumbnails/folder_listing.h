@@ -23,7 +23,7 @@ std::optional<PictureFile> findPictureFile(const std::string& path);
 /// The stored layouts hold these numbers.
 enum class SortMode : std::int32_t { name = 0, size = 1, date = 2, type = 3 };
 
-/// The largest and the newest come first; names are compared ignoring case.
+/// The largest and the newest come first; names are compared ignoring case, and their numbers by value.
 bool isSortedBefore(const PictureFile& a, const PictureFile& b, SortMode mode);
 void sortListedImages(std::vector<PictureFile>& files, SortMode mode);
 

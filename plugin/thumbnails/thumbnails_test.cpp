@@ -57,6 +57,14 @@ TEST_F(ThumbnailsTest, ListsOnlyPlainVisiblePicturesInEachOrder) {
   EXPECT_EQ(newService().loadThumbnail(at("shoot/pipe.jpg"), 64).readability, Readability::refused);
 }
 
+/// Whoever renumbers them in this order can't get the former one back.
+TEST_F(ThumbnailsTest, PagesStandInTheOrderOfTheirNumbers) {
+  const std::vector<std::string> pages = {"Buch.tif",    "Buch_1.tif",  "Buch_2.tif",     "Buch_10.tif",
+                                          "Seite 1.jpg", "Seite 9.jpg", "Seite 0010.jpg", "Seite 11.jpg"};
+  for (const std::string& page : pages) put("shoot/" + page, "x");
+  EXPECT_EQ(listedNames(SortMode::name), pages);
+}
+
 TEST_F(ThumbnailsTest, ASecondVisitOpensNoPictureUntilItChanges) {
   const std::string photo = makePicture("photo.jpg");
   runProgram("exiftool -q -overwrite_original -Orientation#=6 " + photo);
