@@ -37,6 +37,7 @@ enum SizeItem {
   fileSize = 1050,
   qualityField = 1054,
   sizeUnit = 1189,
+  equalScales = 1193,
   widthLock = 1194,
   samePixels = 1411
 };
@@ -108,6 +109,18 @@ TEST_F(PaletteTest, ASmallerPrintShowsHowFewPixelsItsFileGets) {
   EXPECT_EQ(size.text(), "360 x 240, 0.25 MB");
   typeText(sizes, widthScaleField, "10");
   EXPECT_EQ(size.text(), "36 x 24, 0.00 MB");
+}
+
+TEST_F(PaletteTest, ASizeOfAnotherShapeTellsThatThePictureIsDistorted) {
+  const auto isTold = [this] {
+    return std::ranges::any_of(window.findChildren<QLabel*>(),
+                               [](const QLabel* label) { return label->text().contains("verzerrt"); });
+  };
+  typeText(sizes, widthScaleField, "50");
+  EXPECT_FALSE(isTold());
+  click(sizes, equalScales);
+  typeText(sizes, widthScaleField, "60");
+  EXPECT_TRUE(isTold());
 }
 
 TEST_F(PaletteTest, AFilmThatIsMeasuredWhileANumberIsTypedLeavesNoTraceOfItsDigits) {

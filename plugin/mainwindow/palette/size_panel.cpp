@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QScopedValueRollback>
+#include <cmath>
 
 #include "colormanagement/separation/separation.h"
 #include "document/new_frames.h"
@@ -58,6 +59,12 @@ constexpr std::pair<SizePanelItem, SizeField> fields[] = {
 constexpr RecordType outputLocksType{"PalL"};
 constexpr double largestNumber = 999999;
 constexpr int fieldWidth = 56, unitWidth = 38;
+
+/// From here on a face looks squeezed.
+bool isDistorted(const FrameSettings& frame) {
+  constexpr float leastSeen = 0.01F;
+  return std::abs(frame.scaleX / frame.scaleY - 1) > leastSeen;
+}
 
 Node field(SizePanelItem id) {
   return number(id, 0, largestNumber).with([](QWidget& control) { control.setFixedWidth(fieldWidth); });
@@ -167,6 +174,11 @@ void SizePanel::followFrame() {
     correction_.stop();
   }
   showValues();
+  // The preview shows the picture as it is in its file.
+  if (isDistorted(frame) && (frame.scaleX != seen.scaleX || frame.scaleY != seen.scaleY))
+    workbench_.shell().showNote(
+        "Breite und Höhe sind ungleich skaliert: Das fertige Bild wird verzerrt. Gleiche Werte bei „Skal.%“ "
+        "verhindern das.");
 }
 
 void SizePanel::onChangeStart(int) {
