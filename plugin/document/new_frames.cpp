@@ -91,10 +91,7 @@ FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const
       frame, followOrientation(orientationOfFrame(frame), orientationFromExifCode(from.exifOrientation),
                                orientationFromExifCode(to.exifOrientation)));
   // A frame that took its picture's own resolution does so again; files of one camera differ in it.
-  if (frame.resolution == from.device.pictureResolution) {
-    frame.resolution =
-        std::int16_t(std::min<int>(to.device.pictureResolution, std::numeric_limits<std::int16_t>::max()));
-  }
+  if (frame.resolution == from.device.pictureResolution) keepPictureResolution(frame, to.device);
   return frame;
 }
 

@@ -671,6 +671,15 @@ TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
   EXPECT_STREQ(session.frames().front().name, "two");
 }
 
+TEST_F(SessionOfPicture, AKeptFrameHasTheRulingOfTheNextPicture) {
+  session.editPreferences([](auto& preferences) { preferences.General_Keep_Setting = true; });
+  const std::string finer = putPicture("finer.jpg", 320);
+  runProgram("exiftool -q -overwrite_original -n -XResolution=600 -YResolution=600 " + finer);
+  open(finer);
+  EXPECT_EQ(session.frames().front().resolution, 600);
+  EXPECT_EQ(session.frames().front().screenRuling, 600) << "line art takes its resolution from that";
+}
+
 TEST_F(SessionOfPicture, ANewPictureGetsAllOfTheChosenSet) {
   FrameRecords named;
   named.greyConversion = {.mode = GreyMode::weights, .weights = {1, 0, 0}};
