@@ -148,6 +148,9 @@ void TextEditor::takeBackTrial() {
 void TextEditor::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Escape) {
     emit finished();
+  } else if (event->matches(QKeySequence::InsertParagraphSeparator)) {
+    // Qt would drop an empty line, and all formats behind it.
+    insertText("\n");
   } else if (!event->matches(QKeySequence::Paste) || !isClipboardEmpty(QClipboard::Clipboard)) {
     QCoreApplication::sendEvent(&scene_, event);
     followChange();

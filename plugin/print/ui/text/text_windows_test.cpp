@@ -48,6 +48,16 @@ TEST_F(TextEditorTest, TypesInTheChosenFormatAndUndoes) {
   EXPECT_EQ(editor_.text(), richTextOfPlain("ab", {}, TextAlignment::center));
 }
 
+TEST_F(TextEditorTest, FormatsGoOnBehindAnEmptyLine) {
+  bar_.sendCommand(CblTextFormatBar::bold);
+  for (int line = 0; line < 2; ++line) press(Qt::Key_Return);
+  QTest::keyClicks(&editor_, "c");
+  const TextFont bold{.bold = true};
+  EXPECT_EQ(editor_.text(), (RichText{{TextAlignment::center, {{"ab", {}}}},
+                                      {TextAlignment::center, {{"", bold}}},
+                                      {TextAlignment::center, {{"c", bold}}}}));
+}
+
 TEST_F(TextEditorTest, PastesPlainTextAsFarAsItFits) {
   auto* data = new QMimeData;
   data->setHtml("<b>bold</b><img src='/etc/passwd'>");
