@@ -202,10 +202,13 @@ std::optional<std::string> MaskControls::askNameForChange() {
   return name;
 }
 
-/// The one on offer changes with the picture's, unless it has come to be another.
+/// The one on offer changes with the picture's, unless it has come to be another. Years of masks must leave
+/// the common store room for settings and presets.
 bool MaskControls::save(const std::string& name, const StoredMask& mask) {
+  constexpr std::size_t mostOffered = 500;
   const auto onOffer = readStoredMask(offered(), correctionMaskType, name);
-  if (!onOffer || onOffer == findMask(own(), offered(), name))
+  if (onOffer ? onOffer == findMask(own(), offered(), name)
+              : offered().recordIds(correctionMaskType).size() < mostOffered)
     (void)saveStoredMask(offered(), correctionMaskType, name, mask);
   return saveStoredMask(own(), correctionMaskType, name, mask);
 }

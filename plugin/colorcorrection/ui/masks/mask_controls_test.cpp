@@ -127,6 +127,20 @@ TEST(MaskControls, AMaskIsThePicturesOwnAndOfferedToOthers) {
   EXPECT_EQ(offered(), other) << "it was drawn for another picture";
 }
 
+TEST(MaskControls, YearsOfMasksLeaveRoomForAllElseThatIsStored) {
+  TestWorkbench bench;
+  const StoredMask sky{{0, 0, 400, 300}, Region({0, 0, 400, 100})};
+  TaggedRecordFile::Changes changes(bench.appStore());
+  for (int day = 1; day <= 500; ++day)
+    saveStoredMask(bench.appStore(), correctionMaskType, "Tag " + std::to_string(day), sky);
+  MaskDialog dialog(bench);
+  click(dialog, items.toolButton);
+  acceptName();
+  bench.dragOnPreview(around({10, 10, 110, 60}));
+  EXPECT_EQ(dialog.region(), Region({10, 10, 110, 60}));
+  EXPECT_EQ(bench.appStore().recordIds(correctionMaskType).size(), 500U);
+}
+
 TEST(MaskControls, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
   TestWorkbench bench;
   MaskDialog dialog(bench);
