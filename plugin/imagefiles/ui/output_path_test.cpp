@@ -118,7 +118,7 @@ TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
   setAlbumLinks({});
 }
 
-TEST_F(OutputPathTest, WhoGoesToAnotherFolderLeavesTheAlbum) {
+TEST_F(OutputPathTest, WhoGoesToAnotherFolderOrClicksAFileLeavesTheAlbum) {
   setAlbumLinks({.albums =
                      [&] {
                        return std::vector<NamedPath>{{"Ferien", at("Ferien/")}};
@@ -138,6 +138,20 @@ TEST_F(OutputPathTest, WhoGoesToAnotherFolderLeavesTheAlbum) {
   });
   EXPECT_TRUE(ask());
   EXPECT_EQ(nextFile(), at("Stick/Unbenannt-1.tif"));
+
+  put("Stick/Kuh.tif");
+  whenDialogOpens<QFileDialog>([](QFileDialog& dialog) {
+    const auto& album = *dialog.findChild<AlbumRow*>();
+    click(album, AlbumRow::savesIntoAlbum);
+    auto& files = *dialog.findChild<QTreeView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return files.model()->rowCount(files.rootIndex()) == 1; }));
+    const QModelIndex file = files.model()->index(0, 0, files.rootIndex());
+    QTest::mouseClick(files.viewport(), Qt::LeftButton, {}, files.visualRect(file).center());
+    EXPECT_FALSE(isItemChecked(album, AlbumRow::savesIntoAlbum));
+    QTest::keyClick(dialog.findChild<QLineEdit*>("fileNameEdit"), Qt::Key_Return);
+  });
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Stick/Kuh.tif"));
   setAlbumLinks({});
 }
 

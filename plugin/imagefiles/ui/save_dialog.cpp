@@ -1,5 +1,6 @@
 #include "imagefiles/ui/save_dialog.h"
 
+#include <QAbstractItemView>
 #include <QFileSystemModel>
 #include <QLayout>
 #include <QLineEdit>
@@ -61,7 +62,7 @@ class SaveExtras : public CblDialog {
     showTypeOptions();
   }
 
-  /// Who goes to another folder wants the picture there.
+  /// Who goes to another folder, or clicks a file to replace it, wants the picture there.
   void leaveAlbum() {
     auto& album = *item<AlbumRow>(*this, saveAlbumRow);
     setItemCheck(album, AlbumRow::savesIntoAlbum, false);
@@ -80,8 +81,14 @@ class SaveExtras : public CblDialog {
             [this](const QString& text) { hasTypedFolder_ = text.contains('/'); });
     connect(name, &QLineEdit::textChanged, this,
             [this](const QString& text) { hasTypedFolder_ &= text.contains('/'); });
-    connect(window()->findChild<QFileSystemModel*>(), &QFileSystemModel::rootPathChanged, this,
-            &SaveExtras::leaveAlbum);
+    const auto* files = window()->findChild<QFileSystemModel*>();
+    connect(files, &QFileSystemModel::rootPathChanged, this, &SaveExtras::leaveAlbum);
+    for (const auto* list : window()->findChildren<QAbstractItemView*>()) {
+      if (list->model() != files) continue;
+      connect(list, &QAbstractItemView::clicked, this, [this, files](const QModelIndex& clicked) {
+        if (!files->isDir(clicked)) leaveAlbum();
+      });
+    }
   }
 
   WriterOptions& options_;
