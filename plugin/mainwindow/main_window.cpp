@@ -1,8 +1,10 @@
 #include "mainwindow/main_window.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QDockWidget>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QMainWindow>
 #include <QProgressBar>
 
@@ -183,9 +185,12 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
   return CblMainWindow::eventFilter(watched, event);
 }
 
-/// Delete and Escape count only where no field or tool has used them.
+/// Delete and Escape count only where no field or tool has used them. Enter ends an entry in any panel; it
+/// doesn't deliver the picture.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Delete && !isRepeated(*event)) return sendCommand(command::deleteFrame);
+  auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+  if (field && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) return field->selectAll();
   if (event->key() != Qt::Key_Escape) return CblMainWindow::keyPressEvent(event);
   PreviewTool* tool = workbench_.tools().current();
   if (!tool || !tool->cancel()) sendCommand(command::stopPrescan);

@@ -233,6 +233,21 @@ TEST_F(PaletteTest, KeysThatMeanThePictureLeaveATypedNameAlone) {
   EXPECT_EQ(getDlgItemText(framePage, name), "Kuh");
 }
 
+TEST_F(PaletteTest, EnterAfterANumberInAnyPanelMakesNoPicture) {
+  int made = 0;
+  commands.add(command::scan, {[&](const CommandCall&) { ++made; }});
+  auto* exposure = new QLineEdit;
+  workbench.shell().addPanel("panel", "", exposure)->raise();
+  for (QWidget* field : {sizes.findItem(resolutionField), static_cast<QWidget*>(exposure)}) {
+    field->setFocus();
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_EQ(made, 0);
+  }
+  canvas()->setFocus();
+  QTest::keyClick(canvas(), Qt::Key_Return);
+  EXPECT_EQ(made, 1);
+}
+
 TEST_F(PaletteTest, ANameThatIsTypedLeavesThePreviewSharp) {
   window.resize(1400, 1000);
   QCoreApplication::processEvents();

@@ -93,13 +93,6 @@ bool FramePage::eventFilter(QObject* watched, QEvent* event) {
   return true;
 }
 
-/// Enter ends an entry; it doesn't deliver the picture.
-void FramePage::keyPressEvent(QKeyEvent* event) {
-  auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-  if (field && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) return field->selectAll();
-  CblDialog::keyPressEvent(event);
-}
-
 void FramePage::chooseMode() {
   const FrameSettings before = workbench_.frame();
   workbench_.editFrame([this](FrameSettings& frame) {

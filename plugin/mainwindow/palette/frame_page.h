@@ -30,7 +30,6 @@ class FramePage : public CblDialog {
   void onChangeStart(int id) override;
   void onCommand(int id) override;
   bool eventFilter(QObject* watched, QEvent* event) override;
-  void keyPressEvent(QKeyEvent* event) override;
 
   void chooseMode();
   void chooseFilter();
