@@ -497,13 +497,14 @@ void deletePictureStore(const std::string& storeName) {
 }
 
 void limitPictureStores(std::int64_t mostBytes, const Progress& progress) {
+  const fs::file_time_type aYearAgo = fs::file_time_type::clock::now() - std::chrono::years(1);
   const PictureStores all;
   std::int64_t bytes = 0;
   std::vector<std::pair<fs::file_time_type, std::string>> oldest;
   for (const std::string& name : all.names()) {
     progress.throwIfCancelled();
     bytes += getFileSize(all.pathOf(name)).value_or(0);
-    oldest.emplace_back(all.timeOf(name), name);
+    if (const auto time = all.timeOf(name); time < aYearAgo) oldest.emplace_back(time, name);
   }
   std::ranges::sort(oldest);
   for (const auto& [time, name] : oldest) {

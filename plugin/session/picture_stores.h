@@ -108,7 +108,8 @@ void nameOlderStores();
 void deletePreviews(const std::string& storeName);
 /// Deletes the store, too.
 void deletePictureStore(const std::string& storeName);
-/// When the stores take more than this, the oldest go whose pictures have given their paths to others. Nobody
-/// can know where a picture lies that isn't found.
+/// When the stores take more than this, the oldest go whose pictures have given their paths to others. Those
+/// of the last year stay, since such a picture may only have been renamed. Nobody can know where a picture
+/// lies that isn't found.
 void limitPictureStores(std::int64_t mostBytes, const Progress& progress = {});
 constexpr std::int64_t largestPictureStores = 1 << 30;

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <chrono>
 #include <cstring>
 #include <filesystem>
 #include <set>
@@ -456,6 +457,12 @@ TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPathsHoldOtherPictu
   std::int64_t bytes = 0;
   const PictureStores all;
   for (const std::string& name : all.names()) bytes += getFileSize(deviceStorePath(name)).value();
+  limitPictureStores(1);
+  EXPECT_EQ(PictureStores().names().size(), 4U) << "the scan may have been renamed today";
+  for (const std::string& name : all.names()) {
+    std::filesystem::last_write_time(deviceStorePath(name),
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::years(2));
+  }
   limitPictureStores(bytes);
   EXPECT_EQ(PictureStores().names().size(), 4U);
   limitPictureStores(1);
