@@ -3,6 +3,7 @@
 #include <cmath>
 #include <future>
 
+#include "colormanagement/profiles/profile_writer.h"
 #include "pipeline/source/multi_sampling.h"
 #include "pipeline/steps/output_space.h"
 #include "pipeline/test_orders.h"
@@ -139,6 +140,15 @@ TEST_F(ImageRun, AGreyFileHasTheLightnessThatTheUsersRuleGives) {
   }
   order.settings.colors.greyProfile = at("gone.icc");
   EXPECT_THROW(run<Word>(order), WorkFailed);
+}
+
+TEST_F(ImageRun, AGreyFileGetsNoCastFromTheProfileOfTheScanner) {
+  MeasuredGrid scanner{2, std::vector<double>(24)};
+  std::ranges::copy(std::array{0.9, 0.9, 0.5}, scanner.values.end() - 3);
+  RunOrder order = orderFor(noise<Word>(40, 30, 1));
+  order.image.profile = CblIcmProfile(createProfileFromMeasurements(scanner, {}));
+  const auto color = run<Word>(order);
+  EXPECT_EQ(color, paint<Word>(40, 30, 3, [&](int x, int y, int) { return sampleAt(color, x, y); }));
 }
 
 TEST_F(ImageRun, KeepsTheSamplesOfAnUnprocessedFrame) {

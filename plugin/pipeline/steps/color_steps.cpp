@@ -151,6 +151,7 @@ InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
   settings_.calibration = order.records.calibration;
   if (!settings_.calibration) settings_.transform = inputTransform(order);
   if (settings_.calibration || settings_.transform) conversion_.emplace(settings_);
+  isGreyFile_ = order.image.device.isGrey;
 }
 
 InputColors::Kind InputColors::kindOf(const FrameSettings& frame) {
@@ -164,7 +165,10 @@ bool InputColors::serves(const FrameSettings& frame) const {
 
 void InputColors::convert(ImageView<std::uint16_t> rows) const {
   if (isMonochrome_) return spreadChannel(rows, monochromeColor);
-  if (conversion_) conversion_->convertColorRows16(rows);
+  if (!conversion_) return;
+  conversion_->convertColorRows16(rows);
+  // A scanner's profile finds a tint in equal samples, but a grey file has no colours.
+  if (isGreyFile_) spreadChannel(rows, green);
 }
 
 FrameTones::FrameTones(const RunOrder& order, const InputColors& input, int sampleBits)

@@ -50,7 +50,7 @@ class InputColors {
   static Kind kindOf(const FrameSettings& frame);
 
   Kind kind_;
-  bool isNegative_ = false, isMonochrome_ = false;
+  bool isNegative_ = false, isMonochrome_ = false, isGreyFile_ = false;
   ColorConversionSettings settings_;
   std::optional<ColorConversion> conversion_;  ///< nothing when the colours stay
 };
