@@ -245,6 +245,22 @@ TEST_F(JobFile, DeletingAllEntriesWithoutFilesLeavesARetouchedPictureInTheJob) {
   EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("P2.jpg")));
 }
 
+TEST_F(JobFile, DeletingAllEntriesWithOtherPicturesAsksOnce) {
+  for (const std::string name : {"P1.jpg", "P2.jpg", "P3.jpg"}) {
+    drop(name).picture = markPicture(put(name, scan(name))).value();
+    put(name, scan("next film, " + name));
+  }
+  int asked = 0;
+  const auto answer = [&](const std::string&) {
+    ++asked;
+    return MissingFileAnswer{MissingFileAnswer::Kind::removeAll};
+  };
+  Progress progress;
+  EXPECT_TRUE(settleLostSources(job, findLostSources(job, progress), {}, answer));
+  EXPECT_EQ(asked, 1);
+  EXPECT_THAT(sourcesOf(job, ""), ElementsAre(""));
+}
+
 TEST_F(JobFile, KeepsAllChoicesThatBelongToAPictureAndCopiesThem) {
   JobEntry target = drop("a.jpg");
   session.editPreferences([](PreferencesRecord& preferences) {

@@ -104,7 +104,8 @@ class MissingFiles {
   MissingFileAnswer answerFor(const JobEntry& entry,
                               const std::function<MissingFileAnswer(const std::string&)>& ask) {
     // Pictures that were only retouched are there, and may belong to the job as before.
-    if (removesAll_ && !fileExists(entry.filePath)) return {Kind::remove};
+    const bool isThere = fileExists(entry.filePath);
+    if (isThere ? removesChanged_ : removesMissing_) return {Kind::remove};
     const std::string folder = splitPath(entry.filePath).folder;
     for (auto [moved, end] = movedFolders_.equal_range(folder); moved != end; ++moved) {
       const auto& [formerPath, newPath, takesOthers] = moved->second;
@@ -116,7 +117,10 @@ class MissingFiles {
         return {Kind::change, candidate};
     }
     const MissingFileAnswer answer = ask(entry.filePath);
-    removesAll_ |= answer.kind == Kind::removeAll;
+    if (answer.kind == Kind::removeAll) {
+      removesMissing_ = true;
+      removesChanged_ |= isThere;
+    }
     if (answer.kind == Kind::changeAll)
       movedFolders_.emplace(folder,
                             MovedFile{entry.filePath, answer.newPath, !entry.isMadeFor(answer.newPath)});
@@ -130,7 +134,7 @@ class MissingFiles {
     bool takesOthers;  ///< The user wants the pictures that are there, also when they were saved anew.
   };
 
-  bool removesAll_ = false;
+  bool removesMissing_ = false, removesChanged_ = false;
   std::multimap<std::string, MovedFile> movedFolders_;
 };
 

@@ -51,7 +51,9 @@ class MissingFileDialog : public CblDialog {
          group(
              "Optionen:",
              {label("- \"Löschen\" löscht den zugehörigen Jobeintrag"),
-              label("- \"Alle Löschen\" löscht alle Jobeinträge mit fehlenden Dateien"),
+              label(isExchanged
+                        ? "- \"Alle Löschen\" löscht alle Jobeinträge mit fehlenden oder anderen Bildern"
+                        : "- \"Alle Löschen\" löscht alle Jobeinträge mit fehlenden Dateien"),
               label("- \"Suchen\" erlaubt Ihnen, den neuen Ort der Datei anzugeben"),
               label(changeLines,
                     isExchanged ? "- \"Ändern\" nimmt für diesen Jobeintrag das Bild im neuen Pfad\n"
