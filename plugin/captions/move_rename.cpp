@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <filesystem>
 #include <unordered_map>
+#include <utility>
 
 #include "captions/rename_template.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "thumbnails/folder_listing.h"
 
 /// Plays one run through on the names alone.
 class RenamePlanner::Run {
@@ -133,7 +135,9 @@ void listFilesBelow(const std::string& folder, std::vector<std::string>& files) 
     if (!isPassedOver(entry.path())) entries.push_back(entry);
     return true;
   });
-  std::sort(entries.begin(), entries.end());
+  std::ranges::sort(entries, {}, [](const std::filesystem::directory_entry& entry) {
+    return std::pair(nameSortKey(entry.path().native()), entry.path());
+  });
   for (const std::filesystem::directory_entry& entry : entries) {
     std::error_code error;
     if (entry.is_regular_file(error)) files.push_back(entry.path());

@@ -103,6 +103,12 @@ TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesLinkedFoldersAndWhatAlbu
   EXPECT_THAT(listDroppedFiles({at("d"), put(".h")}), testing::ElementsAre(at("d/a"), at("d/e/c")));
 }
 
+TEST_F(MoveRename, NumbersTheFilesOfADroppedFolderInTheOrderOfTheirNumbers) {
+  for (const char* name : {"d/Seite 10", "d/Seite 2", "d/seite 1"}) put(name);
+  EXPECT_THAT(listDroppedFiles({at("d")}),
+              testing::ElementsAre(at("d/seite 1"), at("d/Seite 2"), at("d/Seite 10")));
+}
+
 TEST_F(SessionTest, VersionsOfAPictureTakeTheirOwnWorkAlong) {
   const OtherDisk disk;
   MoveRenameJob job{.nameTemplate = "%Ix01-1-01"};

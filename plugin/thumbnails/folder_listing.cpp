@@ -74,15 +74,16 @@ std::string withPaddedNumbers(std::string_view text) {
   return padded;
 }
 
+std::string folded(std::string_view text) {
+  return QString::fromStdString(textFromBytes(withPaddedNumbers(text))).toCaseFolded().toStdString();
+}
+
 /// What files are compared by, made once for each.
 struct SortKey {
-  SortKey(const PictureFile& sorted, SortMode mode) : file(&sorted), name(folded(nameInPath(sorted.path))) {
+  SortKey(const PictureFile& sorted, SortMode mode) : file(&sorted), name(nameSortKey(sorted.path)) {
     if (mode == SortMode::size) number = -sorted.size;
     if (mode == SortMode::date) number = -sorted.changed;
     if (mode == SortMode::type) extension = folded(extensionInPath(sorted.path));
-  }
-  static QString folded(std::string_view text) {
-    return QString::fromStdString(textFromBytes(withPaddedNumbers(text))).toCaseFolded();
   }
 
   bool operator<(const SortKey& other) const {
@@ -92,10 +93,14 @@ struct SortKey {
 
   const PictureFile* file;
   std::int64_t number = 0;
-  QString extension, name;
+  std::string extension, name;
 };
 
 }  // namespace
+
+std::string nameSortKey(std::string_view path) {
+  return folded(nameInPath(path));
+}
 
 std::optional<PictureFile> findPictureFile(const std::string& path) {
   return findFileAt(AT_FDCWD, path.c_str(), path);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 /// A file as it was at one moment. A symbolic link has its own path, and the size and time of its target.
@@ -20,10 +21,13 @@ struct PictureFile {
 /// Gives nothing unless a plain file stands at the path, so that no pipe or device is ever opened.
 std::optional<PictureFile> findPictureFile(const std::string& path);
 
+/// Files sorted by name stand in the order of these: ignoring case, and numbers by their value.
+std::string nameSortKey(std::string_view path);
+
 /// The stored layouts hold these numbers.
 enum class SortMode : std::int32_t { name = 0, size = 1, date = 2, type = 3 };
 
-/// The largest and the newest come first; names are compared ignoring case, and their numbers by value.
+/// The largest and the newest come first.
 bool isSortedBefore(const PictureFile& a, const PictureFile& b, SortMode mode);
 void sortListedImages(std::vector<PictureFile>& files, SortMode mode);
 

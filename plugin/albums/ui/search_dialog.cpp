@@ -14,6 +14,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
+#include "thumbnails/folder_listing.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
@@ -174,9 +175,7 @@ void CblSearchDialog::runSearch() {
 
 /// The hits stand in the order of their names, whatever folder they are from.
 void CblSearchDialog::addHits(const std::vector<SearchHit>& hits) {
-  const auto sortKey = [](const std::string& path) {
-    return std::pair(upperCaseText(getFileNamePart(path)), path);
-  };
+  const auto sortKey = [](const std::string& path) { return std::pair(nameSortKey(path), path); };
   auto* list = item<QTreeWidget>(*this, hitList);
   for (const SearchHit& hit : hits) {
     const auto place =
