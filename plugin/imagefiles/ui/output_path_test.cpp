@@ -118,7 +118,7 @@ TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
   setAlbumLinks({});
 }
 
-TEST_F(OutputPathTest, WhoGoesToAnotherFolderOrClicksAFileLeavesTheAlbum) {
+TEST_F(OutputPathTest, WhoGoesToAnotherFolderLeavesTheAlbumAndAClickedFileIsReplaced) {
   setAlbumLinks({.albums =
                      [&] {
                        return std::vector<NamedPath>{{"Ferien", at("Ferien/")}};
@@ -147,11 +147,13 @@ TEST_F(OutputPathTest, WhoGoesToAnotherFolderOrClicksAFileLeavesTheAlbum) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return files.model()->rowCount(files.rootIndex()) == 1; }));
     const QModelIndex file = files.model()->index(0, 0, files.rootIndex());
     QTest::mouseClick(files.viewport(), Qt::LeftButton, {}, files.visualRect(file).center());
-    EXPECT_FALSE(isItemChecked(album, AlbumRow::savesIntoAlbum));
     QTest::keyClick(dialog.findChild<QLineEdit*>("fileNameEdit"), Qt::Key_Return);
   });
   EXPECT_TRUE(ask());
   EXPECT_EQ(nextFile(), at("Stick/Kuh.tif"));
+  saveAs("Neu", "Unbenannt-1.tif");
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Ferien/Neu.tif")) << "one replaced file changes nothing for the next picture";
   setAlbumLinks({});
 }
 

@@ -45,9 +45,9 @@ class SaveExtras : public CblDialog {
   }
 
   const AlbumRow& albumRow() const { return *item<AlbumRow>(*this, saveAlbumRow); }
-  /// A path that was typed in full wins over the album.
+  /// A path that was typed in full wins over the album, and so does a file that was clicked.
   std::optional<std::string> albumFolder() const {
-    return hasTypedFolder_ ? std::nullopt : albumRow().folder();
+    return hasChosenPath_ ? std::nullopt : albumRow().folder();
   }
   EblSaveType type() const { return type_; }
   void noteFileTypeChoice(EblSaveType type) {
@@ -62,7 +62,7 @@ class SaveExtras : public CblDialog {
     showTypeOptions();
   }
 
-  /// Who goes to another folder, or clicks a file to replace it, wants the picture there.
+  /// Who goes to another folder wants the picture there.
   void leaveAlbum() {
     auto& album = *item<AlbumRow>(*this, saveAlbumRow);
     setItemCheck(album, AlbumRow::savesIntoAlbum, false);
@@ -74,26 +74,26 @@ class SaveExtras : public CblDialog {
   /// The file dialog itself puts names and whole paths into the field, too.
   void showEvent(QShowEvent* event) override {
     CblDialog::showEvent(event);
-    hasTypedFolder_ = false;
+    hasChosenPath_ = false;
     const auto* name = window()->findChild<QLineEdit*>("fileNameEdit");
     if (!name) return;
     connect(name, &QLineEdit::textEdited, this,
-            [this](const QString& text) { hasTypedFolder_ = text.contains('/'); });
-    connect(name, &QLineEdit::textChanged, this,
-            [this](const QString& text) { hasTypedFolder_ &= text.contains('/'); });
+            [this](const QString& text) { hasChosenPath_ = text.contains('/'); });
+    const auto keepTypedPath = [this, name] { hasChosenPath_ &= name->text().contains('/'); };
+    connect(name, &QLineEdit::textChanged, this, keepTypedPath);
+    connect(&albumRow(), &AlbumRow::edited, this, keepTypedPath);
     const auto* files = window()->findChild<QFileSystemModel*>();
     connect(files, &QFileSystemModel::rootPathChanged, this, &SaveExtras::leaveAlbum);
     for (const auto* list : window()->findChildren<QAbstractItemView*>()) {
       if (list->model() != files) continue;
-      connect(list, &QAbstractItemView::clicked, this, [this, files](const QModelIndex& clicked) {
-        if (!files->isDir(clicked)) leaveAlbum();
-      });
+      connect(list, &QAbstractItemView::clicked, this,
+              [this, files](const QModelIndex& clicked) { hasChosenPath_ |= !files->isDir(clicked); });
     }
   }
 
   WriterOptions& options_;
   EblSaveType type_ = EblSaveType::tiff;
-  bool hasTypedFolder_ = false;
+  bool hasChosenPath_ = false;
 };
 
 /// Whoever always accepts the proposal must not replace what was saved yesterday.
