@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "autodetect/finder/background.h"
 #include "autodetect/finder/inked_area.h"
 #include "autodetect/finder/line_finder.h"
 #include "autodetect/finder/picture_regions.h"
@@ -52,6 +53,17 @@ std::vector<Rect> slotsOnPreview(const std::vector<DoubleRect>& holderSlots, con
   return regions;
 }
 
+/// A horizon or a post in a photograph that fills the scan can pass for a print's side, when the scan's own
+/// edge makes the others. A print that reaches the edge has an even ground beside it.
+bool mayBePartOfPhotograph(const Bitmap& scan, const TurnedBox& print) {
+  constexpr double edge = 3, beside = 0.03, nearlyAll = 0.85;
+  const double width = scan.width(), height = scan.height();
+  return print.area() < nearlyAll * width * height &&
+         !rectDoubleInside(quadBoundsRect(print.corners()),
+                           {edge, edge, width - 2 * edge, height - 2 * edge}) &&
+         !backgroundOfRim(scan, print.inset(-beside * std::min(print.width(), print.height())));
+}
+
 std::vector<Quad> searchBySize(const SearchedPreview& preview, const FrameTemplate& layout) {
   const Bitmap& bitmap = *preview.pictures.uncorrected;
   const PreviewGeometry& geometry = preview.pictures.geometry;
@@ -88,6 +100,21 @@ std::vector<Quad> runFrameSearch(const SearchedPreview& preview, const FrameTemp
   }
   if (preview.mode.negative) return searchRegions(preview, RegionMode::negative);
   return searchRegions(preview, preview.mode.transparency ? RegionMode::film : RegionMode::prints);
+}
+
+std::optional<Quad> findLargestPicture(const SearchedPreview& preview) {
+  const std::vector<Quad> quads = runFrameSearch(preview, allFramesTemplate());
+  const auto boxOf = [](const Quad& quad) {
+    const DoublePoint top = quad[1] - quad[0];
+    return boxAround(quad, std::atan2(top.y, top.x));
+  };
+  const auto largest =
+      std::ranges::max_element(quads, {}, [&](const Quad& quad) { return boxOf(quad).area(); });
+  const bool isPrint = !preview.mode.negative && !preview.mode.transparency;
+  if (largest == quads.end() ||
+      (isPrint && mayBePartOfPhotograph(*preview.pictures.uncorrected, boxOf(*largest))))
+    return std::nullopt;
+  return *largest;
 }
 
 std::optional<Quad> findSingleFrame(const SearchedPreview& preview) {

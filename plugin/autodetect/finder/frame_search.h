@@ -22,5 +22,8 @@ DoublePoint scannedSize(const PreviewGeometry& geometry, const ImageInfoRecord& 
 /// The pictures of a layout, in pixels of the preview.
 std::vector<Quad> runFrameSearch(const SearchedPreview& preview, const FrameTemplate& layout);
 
+/// The largest picture, for runs that nobody watches: when in doubt, it finds none.
+std::optional<Quad> findLargestPicture(const SearchedPreview& preview);
+
 /// The patches of a printed target, or else the largest area, whatever it is.
 std::optional<Quad> findSingleFrame(const SearchedPreview& preview);

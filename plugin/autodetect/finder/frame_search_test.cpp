@@ -140,6 +140,20 @@ TEST(FrameSearch, FindsTheSlotsOfAHolderInAPartOfTheBedThatIsTurned) {
   }
 }
 
+TEST(FrameSearch, TakesAPrintInTheCornerForTheLargestPictureAndNoPartOfAPhotograph) {
+  TestScan lid(600, 400, {240, 240, 240}, 1), lake(600, 400, {228, 228, 228}, 2);
+  lid.lay(TurnedBox::upright({0, 0, 330, 230}), lid.scene(20, 180));
+  EXPECT_TRUE(findLargestPicture(previewOf(lid.bitmap)));
+
+  lake.lay(TurnedBox::upright({0, 160, 600, 240}), [](double x, double y) {
+    const auto level = float(120 + 25 * std::sin(86 * x + 80 * y) * std::cos(32 * x));
+    return ProbedColor{level, level, level};
+  });
+  lake.lay(TurnedBox::upright({210, 160, 12, 240}), TestScan::even({40, 40, 40}));
+  EXPECT_EQ(runFrameSearch(previewOf(lake.bitmap), allFramesTemplate()).size(), 1U);
+  EXPECT_FALSE(findLargestPicture(previewOf(lake.bitmap)));
+}
+
 TEST(FrameSearch, OffersTheFormatsThatFit) {
   const auto names = [](double width, double height) {
     std::string all;

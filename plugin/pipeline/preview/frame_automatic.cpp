@@ -52,12 +52,9 @@ DoubleRect areaOfFrame(const RunOrder& order) {
 }
 
 void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
-  const std::vector<Quad> quads = runFrameSearch(searchedPreviewOf(order, pictures), allFramesTemplate());
-  const auto largest = std::ranges::max_element(quads, {}, [](const Quad& quad) {
-    return vectorLength2(quad[1] - quad[0]) * vectorLength2(quad[3] - quad[0]);
-  });
-  if (largest == quads.end()) return;
-  if (placeFrameOnQuad(order.frame, *largest, {pictures.geometry, order.settings.automatic.foundFrameInset}))
+  const std::optional<Quad> largest = findLargestPicture(searchedPreviewOf(order, pictures));
+  if (largest &&
+      placeFrameOnQuad(order.frame, *largest, {pictures.geometry, order.settings.automatic.foundFrameInset}))
     noteFound(order.frame, FrameValue::place);
 }
 
