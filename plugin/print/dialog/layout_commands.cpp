@@ -129,22 +129,18 @@ void LayoutCommands::insertPage(bool showsIt) {
   });
 }
 
-bool LayoutCommands::mayDelete(const LayoutPage& page) const {
-  return !page.holdsContent() || askYesNo(Text::warningCaption, Text::askDeletePage, owner()) == Answer::yes;
-}
-
 void LayoutCommands::deletePage() {
-  if (mayDelete(editor_.page()))
+  if (!editor_.page().holdsContent() ||
+      askYesNo(Text::warningCaption, Text::askDeletePage, owner()) == Answer::yes)
     editor_.change([](Layout& layout) { ::deletePage(layout, layout.currentPage); });
 }
 
-/// The user is asked once, in front of the first page that would lose something.
 void LayoutCommands::deleteAllPages() {
-  const std::vector<LayoutPage>& pages = editor_.layout().pages;
-  if (const auto filled = std::ranges::find_if(pages, &LayoutPage::holdsContent); filled != pages.end()) {
-    editor_.amend([index = int(filled - pages.begin())](Layout& layout) { layout.currentPage = index; });
-    if (!mayDelete(editor_.page())) return;
-  }
+  if (std::ranges::any_of(editor_.layout().pages, &LayoutPage::holdsContent) &&
+      askYesNo(Text::warningCaption,
+               "Es befinden sich Bilder auf den Seiten. Möchten Sie alle Seiten dennoch löschen?",
+               owner()) != Answer::yes)
+    return;
   editor_.change([](Layout& layout) {
     layout.pages.assign(1, {});
     layout.currentPage = 0;

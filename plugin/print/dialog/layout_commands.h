@@ -48,7 +48,6 @@ class LayoutCommands : public QObject {
   PlacementRules placementRules();
   /// `place` may ask what to do with a full page, and the user then sees what has found room so far.
   void placeAsking(PlacementRules rules, const std::function<void(Layout&, const PlacementRules&)>& place);
-  bool mayDelete(const LayoutPage& page) const;
   /// The least gaps between pictures, with room for such captions as the page has.
   Point gapsOn(const LayoutPage& page);
   /// These gaps are taken only when they cost no cell.
