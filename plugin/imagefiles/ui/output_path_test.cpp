@@ -157,6 +157,33 @@ TEST_F(OutputPathTest, WhoGoesToAnotherFolderLeavesTheAlbumAndAClickedFileIsRepl
   setAlbumLinks({});
 }
 
+TEST_F(OutputPathTest, TheAlbumCanBeChosenAfterAPathThatIsTooLong) {
+  setAlbumLinks({.albums =
+                     [&] {
+                       return std::vector<NamedPath>{{"Ferien", at("Ferien/")}};
+                     },
+                 .currentAlbum = [] { return "Ferien"; },
+                 .albumOfOpenPicture = [] { return ""; },
+                 .createNewAlbum = {}});
+  const std::string deep = at(std::string(120, 'a') + "/" + std::string(120, 'b') + "/");
+  ASSERT_TRUE(createFolderTree(deep));
+  whenDialogOpens<QFileDialog>([&](QFileDialog& dialog) {
+    whenDialogOpens([&](CblDialog& alert) {
+      whenDialogOpens<QFileDialog>([](QFileDialog& again) {
+        click(*again.findChild<AlbumRow*>(), AlbumRow::savesIntoAlbum);
+        QTest::keyClick(again.findChild<QLineEdit*>("fileNameEdit"), Qt::Key_Return);
+      });
+      alert.sendCommand(ok);
+    });
+    auto* field = dialog.findChild<QLineEdit*>("fileNameEdit");
+    field->setText(QString::fromStdString(deep + "Kuh"));
+    QTest::keyClick(field, Qt::Key_Return);
+  });
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Ferien/Kuh.tif"));
+  setAlbumLinks({});
+}
+
 TEST_F(OutputPathTest, OnePictureGoesWhereTheUserSaid) {
   saveAs("Hafen.tiff", "Unbenannt-1.tif");
   ASSERT_TRUE(ask());

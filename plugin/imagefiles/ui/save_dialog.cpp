@@ -81,7 +81,7 @@ class SaveExtras : public CblDialog {
             [this](const QString& text) { hasChosenPath_ = text.contains('/'); });
     const auto keepTypedPath = [this, name] { hasChosenPath_ &= name->text().contains('/'); };
     connect(name, &QLineEdit::textChanged, this, keepTypedPath);
-    connect(&albumRow(), &AlbumRow::edited, this, keepTypedPath);
+    connect(&albumRow(), &AlbumRow::edited, name, keepTypedPath);
     const auto* files = window()->findChild<QFileSystemModel*>();
     connect(files, &QFileSystemModel::rootPathChanged, this, &SaveExtras::leaveAlbum);
     for (const auto* list : window()->findChildren<QAbstractItemView*>()) {
