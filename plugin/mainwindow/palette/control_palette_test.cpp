@@ -30,6 +30,7 @@ enum FrameItem { filter = 1032, mode = 1033, settings = 1034, imageType = 1045, 
 enum SizeItem {
   originalWidthField = 1035,
   widthScaleField = 1036,
+  heightScaleField = 1039,
   outputWidthField = 1037,
   outputHeightField = 1040,
   resolutionField = 1043,
@@ -121,6 +122,8 @@ TEST_F(PaletteTest, ASizeOfAnotherShapeTellsThatThePictureIsDistorted) {
   click(sizes, equalScales);
   typeText(sizes, widthScaleField, "60");
   EXPECT_TRUE(isTold());
+  typeText(sizes, heightScaleField, "60");
+  EXPECT_FALSE(isTold());
 }
 
 TEST_F(PaletteTest, AFilmThatIsMeasuredWhileANumberIsTypedLeavesNoTraceOfItsDigits) {

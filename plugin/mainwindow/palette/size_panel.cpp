@@ -179,6 +179,8 @@ void SizePanel::followFrame() {
     workbench_.shell().showNote(
         "Breite und Höhe sind ungleich skaliert: Das fertige Bild wird verzerrt. Gleiche Werte bei „Skal.%“ "
         "verhindern das.");
+  // Between the two numbers of a print, every picture was distorted.
+  if (isWriting_ && isDistorted(seen) && !isDistorted(frame)) workbench_.shell().showNote("");
 }
 
 void SizePanel::onChangeStart(int) {
