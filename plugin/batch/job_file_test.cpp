@@ -155,7 +155,7 @@ TEST_F(JobFile, SavingDeletesOnlyItsOwnUnusedFilesAndSurvivesAFullDisk) {
 }
 
 TEST_F(JobFile, MovedFilesAreAskedAboutOnceForTheirFolder) {
-  for (const char* name : {"old/a.jpg", "old/b.jpg", "gone/c.jpg", "gone/d.jpg", "e.jpg"}) drop(name);
+  for (const char* name : {"old/a.jpg", "gone/c.jpg", "gone/d.jpg", "old/b.jpg", "e.jpg"}) drop(name);
   job.entries.insert(job.entries.begin() + 1, job.entries[0]);  // Another frame of it.
   std::filesystem::rename(at("old"), at("new"));
   std::filesystem::rename(at("new/a.jpg"), at("new/renamed.jpg"));

@@ -103,9 +103,6 @@ class MissingFiles {
 
   MissingFileAnswer answerFor(const JobEntry& entry,
                               const std::function<MissingFileAnswer(const std::string&)>& ask) {
-    // Pictures that were only retouched are there, and may belong to the job as before.
-    const bool isThere = fileExists(entry.filePath);
-    if (isThere ? removesChanged_ : removesMissing_) return {Kind::remove};
     const std::string folder = splitPath(entry.filePath).folder;
     for (auto [moved, end] = movedFolders_.equal_range(folder); moved != end; ++moved) {
       const auto& [formerPath, newPath, takesOthers] = moved->second;
@@ -116,6 +113,9 @@ class MissingFiles {
           (takesOthers ? fileExists(candidate) : entry.isMadeFor(candidate)))
         return {Kind::change, candidate};
     }
+    // Pictures that were only retouched are there, and may belong to the job as before.
+    const bool isThere = fileExists(entry.filePath);
+    if (isThere ? removesChanged_ : removesMissing_) return {Kind::remove};
     const MissingFileAnswer answer = ask(entry.filePath);
     if (answer.kind == Kind::removeAll) {
       removesMissing_ = true;
