@@ -77,6 +77,21 @@ CellContents takeCells(LayoutPage& page, const Paper& paper) {
   return contents;
 }
 
+/// The pictures fill the gaps between them. Each takes the text of its number along, and the texts of free
+/// cells come last.
+void moveUp(CellContents& contents) {
+  auto& [texts, pictures] = contents;
+  if (texts.size() == pictures.size()) {
+    std::vector<LayoutElement> sorted;
+    for (const bool ofFreeCells : {false, true}) {
+      for (std::size_t number = 0; number < texts.size(); ++number)
+        if ((pictures[number] == 0) == ofFreeCells) sorted.push_back(texts[number]);
+    }
+    texts = std::move(sorted);
+  }
+  std::erase(pictures, 0);
+}
+
 void carryTextsOver(Layout& layout, int index, std::vector<LayoutElement> texts, const Paper& paper) {
   auto next = texts.begin();
   for (ElementId id : cellsInReadingOrder(layout.pageAt(index), paper)) {
@@ -97,7 +112,6 @@ void fitPageElements(LayoutPage& page, std::vector<ElementId> pictures, const Pa
                      const PrintDialogSettings& settings) {
   std::vector<ElementId> cells = cellsInReadingOrder(page, paper);
   std::erase_if(cells, [&](ElementId id) { return page.findById(id)->isFreeText; });
-  if (pictures.size() != cells.size()) std::erase(pictures, 0);
   pictures.resize(cells.size());
   for (const LayoutElement& element : page.elements) {
     if (!element.isPicture() || std::ranges::count(pictures, element.id) > 0) continue;
@@ -144,6 +158,9 @@ bool applyTemplateToPage(Layout& layout, int index, const TemplateRecord& record
   if (cells.empty() && record.type == photoSize) return false;
   LayoutPage& page = layout.pageAt(index);
   CellContents former = takeCells(page, paper);
+  if (std::ranges::count(cells, textCellKind, &TemplateElement::type) + std::ssize(former.pictures) !=
+      std::ssize(cells))
+    moveUp(former);
   for (const TemplateElement& cell : cells)
     appendElement(layout, index, cellElement(cell, settings.textFont));
   std::rotate(page.elements.begin(), page.elements.end() - std::ssize(cells), page.elements.end());

@@ -72,6 +72,19 @@ TEST_F(Templates, APictureStaysInItsCellWhenItsTemplateIsAppliedAgain) {
   EXPECT_EQ(centerOf(page.findById(2)->frame), places[1]);
 }
 
+TEST_F(Templates, PicturesTakeTheirTextsAlongWhenTheyFillAGap) {
+  Layout layout = layoutWith({pictureAt({0, 0, 30, 20}), pictureAt({0, 0, 30, 20})});
+  applyTemplateToPage(layout, 0, recordAt("Bild-Text Layouts/2 Bilder.xml"), {}, {});
+  char text = 'a';
+  for (LayoutElement& element : layout.page().elements)
+    if (element.isFreeText) element.caption.text = text++;
+  deleteElement(layout.page(), 1);
+  applyTemplateToPage(layout, 0, recordAt("Bild-Text Layouts/1 Bild oben.xml"), {}, {});
+  const auto isText = [](const LayoutElement& element) { return element.isFreeText && element.isCell; };
+  EXPECT_EQ(std::ranges::find_if(layout.page().elements, isText)->caption.text, "b");
+  EXPECT_EQ(layout.page().elements.back().caption.text, "a");
+}
+
 TEST_F(Templates, PicturesKeepTheirTextsWhenTheSheetIsTurnedAndTheTemplateAppliedAgain) {
   constexpr Paper landscape{297, 210, {5, 5, 287, 200}, {5, 5, 287, 200}};
   const TemplateRecord& record = recordAt("Bild-Text Layouts/4 Bilder in den Ecken.xml");
