@@ -230,21 +230,16 @@ void moveSelectedToPage(Layout& layout, const PlacementRules& rules, int target,
 
 bool moveIntoArea(Layout& layout, const Paper& paper) {
   const DoubleRect& area = paper.pageRect;
-  const auto isOutside = [&](const LayoutElement& element) {
-    return intersectRectDouble(getRotatedBounds(element), area).width == 0;
-  };
   bool hasMoved = false;
   for (LayoutPage& page : layout.pages) {
-    if (std::ranges::none_of(page.elements, isOutside)) continue;
-    hasMoved = true;
     for (LayoutElement& element : page.elements) {
-      // Cells keep their order, by which pictures and texts go into the next template, only when all come.
-      if (!element.isCell && !isOutside(element)) continue;
       const DoubleRect bounds = getRotatedBounds(element);
+      if (intersectRectDouble(bounds, area).width > 0) continue;
       const DoublePoint way{wayIntoRange(bounds.x, bounds.width, area.x, area.width),
                             wayIntoRange(bounds.y, bounds.height, area.y, area.height)};
       offsetBy(element, way);
       if (LayoutElement* partner = page.linkedElement(element)) offsetBy(*partner, way);
+      hasMoved = true;
     }
   }
   return hasMoved;

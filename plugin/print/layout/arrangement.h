@@ -31,6 +31,5 @@ void dropSelectionAt(Layout& layout, const Paper& paper, const PrintDialogSettin
 /// while the page has room. A cell that is selected without pictures takes its own along.
 void moveSelectedToPage(Layout& layout, const PlacementRules& rules, int page, bool copy);
 
-/// Brings the elements that lie wholly outside the printable area into it, with all cells of their pages;
-/// false when there are none.
+/// Brings the elements that lie wholly outside the printable area into it; false when there are none.
 bool moveIntoArea(Layout& layout, const Paper& paper);
