@@ -19,6 +19,7 @@
 #include "platform/error_log.h"
 #include "platform/record_text.h"
 #include "session/picture_stores.h"
+#include "settings/frames/frame_fields.h"
 
 namespace {
 
@@ -28,10 +29,7 @@ std::int32_t fileOrientationOf(const SourceImage& image) {
 }
 
 void takeGeometryAndName(const FrameSettings& from, FrameSettings& to) {
-  to.setScanRect(from.scanRect());
-  to.frameRect = from.frameRect;
-  to.rotationBox = from.rotationBox;
-  to.rotationAngle = from.rotationAngle;
+  copyPlace(from, to);
   to.hasName = from.hasName;
   std::ranges::copy(from.name, to.name);
   setFrameOrientation(to, orientationOfFrame(from));

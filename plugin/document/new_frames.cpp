@@ -53,10 +53,7 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
   // A frame without a picture tells `keepPictureResolution` what the set's scale meant.
   if (frame.pictureResolution == 0) set->pictureResolution = madeFor;
   if (keepsRectangle) {
-    set->setScanRect(frame.scanRect());
-    set->frameRect = frame.frameRect;
-    set->rotationBox = frame.rotationBox;
-    set->rotationAngle = frame.rotationAngle;
+    copyPlace(frame, *set);
     fitFrameIntoScanRect(*set);
   }
   frame = *set;
