@@ -46,7 +46,7 @@ struct EntrySettings {
   bool imageAutomaticFirst = false, findFramesFirst = false;
   RawDevelopmentSettings developSettings = {};
   /// Names the file of the records. Older jobs have the name of a cache here, which isn't used.
-  std::string previewCacheCopy = {};
+  std::string recordsName = {};
 
   bool operator==(const EntrySettings&) const = default;
 };

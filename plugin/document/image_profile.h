@@ -14,7 +14,7 @@ struct ProfileAssignment {
   Kind kind = Kind::none;
   CblIcmProfile profile = {};
   /// The user has chosen it for this picture, or has corrected the picture with it. So that keeps it.
-  bool isUsersChoice = false;
+  bool isKept = false;
 };
 
 /// An assignment as a file can keep it.

@@ -123,7 +123,7 @@ void OptionsEdit::loadOptionSet(const RecordBytes& record) {
   // A set may be older than the calibration with which the picture was corrected or saved.
   const ProfileAssignment own = workbench_.session().profileAssignment();
   set(*loaded);
-  if (!own.isUsersChoice) return;
+  if (!own.isKept) return;
   workbench_.session().assignProfile(own);
   set(options_);
 }

@@ -114,6 +114,6 @@ std::optional<ProfileAssignment> runAssignProfileDialog(QWidget* owner, const Pr
   CblAssignProfileDialog dialog(owner, question);
   if (dialog.runModal() != 1) return std::nullopt;
   ProfileAssignment answer = dialog.readChoice();
-  answer.isUsersChoice = true;
+  answer.isKept = true;
   return answer;
 }
