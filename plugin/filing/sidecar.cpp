@@ -114,12 +114,6 @@ bool belongsToPicture(const std::string& path) {
          name == "Thumbs.db" || name == "desktop.ini";
 }
 
-bool hasEdits(const std::string& picture) {
-  return !findFile(picture, "xmp").empty() || !findFile(picture, "pp3").empty() ||
-         !findFile(withoutExtension(picture), "xmp").empty() ||
-         !findFile(withoutExtension(picture), "aae").empty();
-}
-
 std::string sidecarPathFor(std::string_view newPicture, std::string_view picture, std::string_view sidecar) {
   if (sidecar.starts_with(std::string(picture) + '.'))
     return std::string(newPicture).append(sidecar.substr(picture.size()));

@@ -25,8 +25,5 @@ bool holdsEdits(const std::string& path);
 /// never comes for itself.
 bool belongsToPicture(const std::string& path);
 
-/// Tells whether other programs may have left edits of the picture beside it.
-bool hasEdits(const std::string& picture);
-
 /// Tells where a sidecar of `picture` belongs when that is called `newPicture`. It keeps its own extension.
 std::string sidecarPathFor(std::string_view newPicture, std::string_view picture, std::string_view sidecar);

@@ -66,14 +66,6 @@ std::optional<ControlKind> kindOf(QWidget& control) {
   return std::min(control.width(), control.height()) < smallestSurface ? slider : surface;
 }
 
-/// A hot folder without an archive deletes its originals, and the window says so.
-bool wouldDeleteOriginals(const QWidget& control) {
-  constexpr int inputFolder = 1420, noArchiveWarning = 1440;
-  if (itemIdOf(control) != inputFolder) return false;
-  const QWidget* warning = dialogAround(control)->findItem(noArchiveWarning);
-  return warning && warning->isVisible();
-}
-
 bool staysInFolder(const QWidget& control) {
   return control.objectName() == "fileTypeCombo" || itemIdOf(control);
 }
@@ -117,7 +109,7 @@ std::vector<Control> controlsOf(QWidget& window) {
   for (QWidget* widget : window.findChildren<QWidget*>()) {
     if (widget->window() != &window || !widget->isVisible() || widget->size().isEmpty()) continue;
     const std::optional<ControlKind> kind = kindOf(*widget);
-    if (!kind || (isChooser && !staysInFolder(*widget)) || wouldDeleteOriginals(*widget)) continue;
+    if (!kind || (isChooser && !staysInFolder(*widget))) continue;
     QString name = QString("%1 %2").arg(widget->metaObject()->className()).arg(itemIdOf(*widget).value_or(0));
     if (const int before = namesakes[name]++) name += QString("/%1").arg(before);
     if (widget->isEnabled()) controls.push_back({widget, *kind, name, textOf(*widget)});

@@ -86,22 +86,6 @@ JpegSegment* JpegSegments::findPictureIndex() {
   return found == list.end() ? nullptr : &*found;
 }
 
-std::vector<std::uint32_t> JpegSegments::furtherPictureTypes() {
-  constexpr std::uint32_t typeBits = 0xFFFFFF;
-  std::vector<std::uint32_t> types;
-  const JpegSegment* index = findPictureIndex();
-  if (!index) return types;
-  const std::vector<std::byte> contents = readContents(*index);
-  const PictureEntries entries(contents);
-  ByteReader in(contents, entries.order);
-  for (std::size_t entry = entries.first + PictureEntries::size; entry < entries.end;
-       entry += PictureEntries::size) {
-    in.seek(entry);
-    types.push_back(in.u32() & typeBits);
-  }
-  return types;
-}
-
 std::int64_t JpegSegments::secondPicturePosition() try {
   JpegSegment* index = findPictureIndex();
   if (!index) return stream_.size();
