@@ -205,9 +205,7 @@ JobEntry FileEntryMaker::entryOfFile(const std::string& path,
 }
 
 void storeSettings(JobEntry& entry, const JobEntry& edited) {
-  const std::string name = entry.ownFileName(0);
   static_cast<EntrySettings&>(entry) = static_cast<const EntrySettings&>(edited);
-  if (entry.ownFileName(0) != name) entry.nameNumber = 0;
   entry.records = edited.records;
   entry.picture = edited.picture;
   entry.noteChange();

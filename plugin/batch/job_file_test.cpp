@@ -41,6 +41,7 @@ class JobFile : public JobTest {
 TEST_F(JobFile, HasItsLayoutAndComesBackWhole) {
   JobEntry& entry = drop("gr\xFCn.jpg");  // The name is no UTF-8.
   entry.status = JobEntryStatus::done;
+  entry.file = {"grün_1", 1};
   entry.findFramesFirst = entry.mode.negative = true;
   entry.developSettings.exposure = 1;
   entry.auxiliaryValue = 2.5;
@@ -384,7 +385,7 @@ TEST_F(JobFile, PastedEntriesBringTheirRecordsAndGetTitlesOfTheirOwn) {
   JobEntry& first = drop("A.jpg");
   first.keepRecords({.caption = {std::byte{7}}});
   first.status = JobEntryStatus::done;
-  first.number = 1;
+  first.file = {"A"};
   const auto clipboard = writeClipboardEntries(job);
   const std::string longName = std::string(40, 'x') + "äääääää.jpg";
   drop(longName);

@@ -123,14 +123,11 @@ void JobRun::noteEnd(int position, const PlannedEntry& planned, int number, cons
                                                                                   : pending);
   entry.failure = outcome.reason;
   job_.modified |= !outcome.isCancelled();
-  if (!outcome.isCancelled()) {
-    entry.number = planned.number;
-    entry.nameNumber = planned.nameNumber;
-  }
   fractions_.erase(position);
   ended_[number] = outcome.isDone() ? planned.target.path : "";
   failedCount_ += outcome.hasFailed();
   if (outcome.isDone()) {
+    entry.file = planned.file;
     ++writtenCount_;
     int& index = job_.output.naming.startIndex;
     index = std::min<int>(std::max(index, firstIndex_ + number), std::numeric_limits<std::int16_t>::max());

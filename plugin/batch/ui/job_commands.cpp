@@ -29,7 +29,7 @@ bool askForJobOutput(QWidget* owner, const JobList& job, JobOutput& output) {
                     .type = output.type,
                     .folder = output.folder(),
                     .name = withoutImageExtension(getFileNamePart(output.path)),
-                    .ownName = job.entries.empty() ? "" : job.entries.front().ownFileName(0),
+                    .ownName = job.entries.empty() ? "" : job.entries.front().ownFileName(),
                     .naming = output.naming,
                     .options = {output.jpeg, output.jpeg2000, output.dcs}};
   if (std::ranges::count(choice.types, choice.type) == 0) choice.type = choice.types.front();
