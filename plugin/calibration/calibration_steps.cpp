@@ -135,7 +135,6 @@ std::optional<std::string> CalibrationSteps::saveProfile(FittedProfile profile, 
   if (path->size() > longestPath) return failWith(Text::profilePathTooLong);
   profile.options.description = splitPath(*path).name;
   profile.options.isTransparency = mode.transparency;
-  profile.options.describesSensor = picture_.isCameraRaw;
   if (!writeFile(*path, createProfileFromMeasurements(profile.grid, profile.options)))
     return failWith(Text::profileNotSaved, *path);
   return path;

@@ -61,7 +61,7 @@ std::vector<CaptionResult> writeIntoFiles(std::span<CaptionChange> changes, cons
     const bool isAsRead = change.readAs && readFileStamp(change.path) == change.readAs->stamp;
     if (!outcome.isDone() && !isAsRead) return;
     // A copy that was just made has none yet.
-    if (!change.formerPath.empty() && store && !store->isOwn && !store->isOlder) return;
+    if (!change.formerPath.empty() && store && !store->isOwn) return;
     followRewrittenFile(store, change.path, [&](TaggedRecordFile& own) {
       if (!hasSeveralFrames(own)) followIptcEdit(own, change.before, change.after);
     });

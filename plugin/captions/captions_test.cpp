@@ -334,23 +334,6 @@ TEST_F(Captions, OfAnOnlyFrameFollowTheFileButForWhatWasTypedSince) {
   EXPECT_EQ(printed(path), " Anna") << "a deleted caption stays deleted";
 }
 
-TEST_F(Captions, OfAnOnlyFrameOfAnEarlierVersionFollowTheFile) {
-  const std::string path = putPicture("a.jpg");
-  FrameList frames(1);
-  TaggedRecordFile old;
-  ASSERT_EQ(old.open(deviceStorePath("a.jpg 0123456789abcdef")), StoreStatus::open);
-  ASSERT_TRUE(writeFrameIptc(frames.front(), frames, old, captionBlock("Anna Hubr").serialise(), {}));
-  old.deleteRecordsInIdRange(iptcBesideFrameType);
-  old.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), "");
-  old.writeRecord("SrcP", 128, std::as_bytes(std::span(path)), "");
-  old.writeRecord("SrcM", 128, PictureMark{readFileStamp(path).value(), {1}, {2}}, "");
-  ASSERT_TRUE(old.close());
-  EXPECT_EQ(CaptionFinder().findForOutput(path), captionBlock("Anna Hubr"));
-  changeCaptionText(path, markPicture(path).value(), "Anna Hubr", "Anna Huber");
-  EXPECT_EQ(captionIn(path), "Anna Huber");
-  EXPECT_EQ(CaptionFinder().findForOutput(path), captionBlock("Anna Huber"));
-}
-
 TEST_F(Captions, OfAnOnlyFrameOutliveTheTextOfTheCameraThatTheyReplace) {
   const CblIptcBlock ofCamera = captionBlock("DIGITAL CAMERA"), ofFrame = captionBlock("Anna");
   for (const std::string name : {"other-program.jpg", "light-table.jpg"}) {

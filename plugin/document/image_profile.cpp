@@ -130,12 +130,6 @@ bool saveChosenProfile(TaggedRecordFile& deviceStore, const SourceImage& image,
          deviceStore.writeRecord(chosenProfileType, chosenProfileId, record, "");
 }
 
-bool saveUsualProfile(TaggedRecordFile& store, const ColorSettings& colors) {
-  const Kind kind = kindOfMatching(colors.inputMatching);
-  return store.writeRecord(chosenProfileType, chosenProfileId,
-                           bytesOf({kind, kind == Kind::other ? colors.inputProfile : ""}), "");
-}
-
 std::optional<ProfileAssignment> loadChosenProfile(const TaggedRecordFile& deviceStore,
                                                    const SourceImage& image) try {
   const auto bytes = deviceStore.readRecord(chosenProfileType, chosenProfileId);

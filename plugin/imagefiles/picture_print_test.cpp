@@ -142,13 +142,4 @@ TEST_F(PicturePrintTest, TellsPicturesOfOneSizeAndOneSecondApart) {
   EXPECT_FALSE(isSamePicture(mark, path));
 }
 
-TEST_F(PicturePrintTest, MarksOfEarlierVersionsCountByTheirTime) {
-  PictureMark old = markOf(1, 2'000'000);
-  old.formerNumbers.back() = 1;
-  EXPECT_FALSE(old.hasPrint());
-  EXPECT_TRUE(isSamePicture(old, path));
-  markOf(1, 2'000'000);
-  EXPECT_FALSE(isSamePicture(old, path));
-}
-
 }  // namespace

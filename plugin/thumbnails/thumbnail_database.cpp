@@ -19,7 +19,6 @@ constexpr char thumbnailTables[] = R"(
   PRAGMA journal_mode = WAL;
   PRAGMA synchronous = OFF;
   CREATE TABLE IF NOT EXISTS folders (folder BLOB PRIMARY KEY, seen INTEGER);
-  DROP TABLE IF EXISTS thumbnails;  -- of an earlier version
   CREATE TABLE IF NOT EXISTS pictures (folder BLOB, name BLOB, size INTEGER, changed INTEGER, renamed INTEGER,
                                        orientation INTEGER, jpeg BLOB, UNIQUE (folder, name));
   CREATE INDEX IF NOT EXISTS marks ON pictures (folder, name, size, changed, renamed, orientation);
