@@ -158,11 +158,9 @@ class PictureInTransit {
   FiledPicture result() const {
     FiledPicture filed{.change = mayLeave_ ? FiledPicture::Change::moved : FiledPicture::Change::copied,
                        .source = order_.source,
-                       .isNewFile = picture_.isCopy(),
                        .outcome = outcome_};
     if (!outcome_.isDone()) return filed;
     filed.target = picture_.place();
-    filed.hasReplaced = mayReplace(filed.target);
     for (const FileInTransit& sidecar : sidecars_) {
       if (!sidecar.place().empty() && sidecar.place() != sidecar.source())
         filed.sidecars.push_back({sidecar.source(), sidecar.place()});

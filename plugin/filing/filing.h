@@ -61,8 +61,6 @@ struct FiledPicture {
   /// and nothing was done.
   std::string target = {};
   std::vector<Sidecar> sidecars = {};  ///< Those that went along.
-  bool isNewFile = false;              ///< The picture was copied, also where its source has gone.
-  bool hasReplaced = false;            ///< The user has given up what stood there.
   bool isInBackground = false;         ///< The user may have done something else since he asked for it.
   Outcome outcome = {};                ///< A failure's reason doesn't name the file.
 };
