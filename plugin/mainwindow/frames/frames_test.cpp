@@ -130,6 +130,7 @@ TEST(FrameEdits, AnotherFrameGetsTheSameCorrectionsAsFromASet) {
   FrameSettings source = frameAt(picture);
   source.imageExposure = source.imageSaturation = 20;
   source.imageWhiteBalance = -10;
+  source.quarterTurns = 1;
   source.adaptiveContrastOn = 1;
   source.adaptiveContrastAmount = 70;
   source.defectRemovalMode = DefectRemovalMode::layers;
