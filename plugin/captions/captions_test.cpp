@@ -501,6 +501,15 @@ TEST_F(Captions, OfCameraFilesStayWithCopiesAndWithFilesThatWereRated) {
   EXPECT_TRUE(CaptionFinder().find(at("2.nef")).isEmpty()) << "and has left it";
 }
 
+TEST_F(Captions, OfACopyDoNotGoToACameraFileThatWasThereBefore) {
+  const std::string first = put("1.nef", "one picture"), second = at("2.nef");
+  std::filesystem::copy_file(first, second);
+  std::filesystem::last_write_time(second, std::filesystem::last_write_time(first));
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // The clock of files is coarse.
+  write({second}, captionBlock("zwei"));
+  EXPECT_TRUE(CaptionFinder().find(first).isEmpty());
+}
+
 /// A camera takes several pictures of one size within a second, and a renumbering gives one the name of
 /// another.
 TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {
