@@ -224,7 +224,7 @@ TEST_F(PrintDialogTest, PagesThatAreNotSeenFollowTheShapesOfTheirFiles) {
   drop({quartersFile()}, {100, 70});
   dialog_->editor().change([](Layout& edited) {
     LayoutElement& whole = edited.page().elements.front();
-    whole.frame = whole.pictureRect = {20, 20, 100, 50};
+    whole.frame = whole.pictureRect = {20, 45, 100, 50};
     insertPage(edited, 0);
     edited.currentPage = 0;
   });
@@ -238,10 +238,10 @@ TEST_F(PrintDialogTest, PagesThatAreNotSeenFollowTheShapesOfTheirFiles) {
   const std::vector<PrintedRaster> rasters = printAll();
   ASSERT_EQ(rasters.size(), 2);
   for (int quarter = 0; quarter < 4; ++quarter) {
-    const double x = quarter % 2 == 0 ? 22 : 68, y = quarter < 2 ? 22 : 118;
+    const double x = quarter % 2 == 0 ? 47 : 93, y = quarter < 2 ? 22 : 118;
     EXPECT_EQ(rasters[1].at(x, y), quarters[std::size_t(quarter)]);
   }
-  EXPECT_EQ(rasters[1].at(75, 45), (PrintedColor{255, 255, 255}));
+  EXPECT_EQ(rasters[1].at(30, 70), (PrintedColor{255, 255, 255}));
 }
 
 TEST_F(PrintDialogTest, APictureFollowsTheTagsOfItsFile) {

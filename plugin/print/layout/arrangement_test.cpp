@@ -247,11 +247,14 @@ DoublePoint placeOfPixel(const LayoutElement& element) {
   return turnPoint({element.flipH ? -2.0 : 2.0, element.flipV ? -1.0 : 1.0}, element.angle);
 }
 
+LayoutPicture fileOf(int width, int height, int orientation = 1) {
+  return {"/a.jpg", width, height, 0, orientationFromExifCode(orientation), orientation};
+}
+
 TEST(FileOrientations, ArePassedOnToPicturesThatWereLaidOutBefore) {
   const auto laidOut = [](int code, bool isMirrored) {
     Layout layout =
-        layoutWith({setUpImageElement({"/a.jpg", 300, 200, 0, orientationFromExifCode(code), code},
-                                      {.size = {SizePreset::Mode::longSide}})});
+        layoutWith({setUpImageElement(fileOf(300, 200, code), {.size = {SizePreset::Mode::longSide}})});
     selectAllOnPage(layout);
     if (isMirrored) mirrorSelected(layout.page(), true);
     return layout;
@@ -260,7 +263,7 @@ TEST(FileOrientations, ArePassedOnToPicturesThatWereLaidOutBefore) {
     const int former = test % 8 + 1, present = test / 8 % 8 + 1;
     const Layout expected = laidOut(present, test >= 64);
     Layout layout = laidOut(former, test >= 64);
-    followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, present});
+    followFile(layout, {}, fileOf(300, 200, present), {});
     const LayoutElement &element = layout.page().elements[0], &anew = expected.page().elements[0];
     EXPECT_EQ(placeOfPixel(element), placeOfPixel(anew)) << former << " to " << present;
     EXPECT_NEAR(element.frame.width, 1.5 * element.frame.height, 0.01);
@@ -273,48 +276,48 @@ TEST(FileOrientations, LeaveTheSamePartInACroppedFrame) {
   LayoutElement& element = layout.page().elements[0];
   element.pictureRect = {20, 20, 60, 40};
   element.fileOrientation = 1;
-  followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 6});
+  followFile(layout, {}, fileOf(300, 200, 6), {});
   EXPECT_EQ(element.angle, 90);
   EXPECT_THAT(element.frame, isRect(20, 20, 10, 10));
   EXPECT_THAT(element.pictureRect, isRect(20, 20, 60, 40));
-  followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 5});
-  EXPECT_THAT(element.pictureRect, isRect(-30, 20, 60, 40));
+  followFile(layout, {}, fileOf(300, 200, 5), {});
+  EXPECT_THAT(element.pictureRect, isRect(20, -10, 60, 40));
 }
 
-TEST(FileOrientations, LeavePicturesTheirSizeWhereThereIsRoom) {
-  const auto followed = [](const DoubleRect& frame, const DoubleRect& other) {
-    Layout layout = layoutWith({pictureAt(frame), pictureAt(other, 0, "/b.jpg")});
-    followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
-    const Layout once = layout;
-    followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
-    EXPECT_EQ(layout, once);
-    return layout.page().elements[0].frame;
-  };
-  EXPECT_THAT(followed({5, 5, 150, 100}, {110, 5, 40, 30}), isRect(5, 5, 100, 150));
-  EXPECT_THAT(followed({5, 5, 150, 100}, {5, 110, 150, 100}), isRect(46.667, 5, 66.667, 100));
-  EXPECT_THAT(followed({5, 185, 150, 100}, {5, 5, 9, 9}), isRect(46.667, 185, 66.667, 100));
+TEST(FileOrientations, LeaveAPictureItsSizeOnAPageOfItsOwnAndElsewhereItsPlace) {
+  Layout layout = layoutWith({pictureAt({5, 5, 150, 100})});
+  Layout shared = layout;
+  appendElement(shared, 0, pictureAt({5, 110, 150, 100}, 0, "/b.jpg"));
+  for (Layout* each : {&layout, &shared}) {
+    followFile(*each, {}, fileOf(200, 300), {});
+    const Layout once = *each;
+    followFile(*each, {}, fileOf(200, 300), {});
+    EXPECT_EQ(*each, once);
+  }
+  EXPECT_THAT(layout.page().elements[0].frame, isRect(30, 5, 100, 150));
+  EXPECT_THAT(shared.page().elements[0].frame, isRect(46.667, 5, 66.667, 100));
 }
 
 TEST(FileOrientations, TurnAPictureWithItsCropAndBack) {
   const struct {
     DoubleRect frame, picture, turnedFrame, turnedPicture;
     bool isInCell = false;
-  } cases[] = {{{20, 20, 30, 10}, {10, 15, 60, 40}, {20, 20, 10, 30}, {-5, 10, 40, 60}},
+  } cases[] = {{{20, 20, 30, 10}, {10, 15, 60, 40}, {30, 10, 10, 30}, {5, 0, 40, 60}},
                {{5, 81.833, 200, 133.333},
                 {5, 81.833, 200, 133.333},
                 {9.333, 5, 191.333, 287},
                 {9.333, 5, 191.333, 287}},
                {{20, 20, 60, 40}, {20, 20, 60, 40}, {23.333, 0, 53.333, 80}, {23.333, 0, 53.333, 80}, true}};
   for (const auto& [frame, picture, turnedFrame, turnedPicture, isInCell] : cases) {
-    Layout layout = layoutWith({cellAt({20, 0, 60, 80}), pictureAt(frame)});
-    LayoutElement& element = layout.page().elements[1];
-    element.pictureRect = picture;
-    if (isInCell) linkPartners(layout.page(), 2, 1);
-    followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
+    Layout layout = layoutWith({pictureAt(frame)});
+    layout.page().elements[0].pictureRect = picture;
+    if (isInCell) linkPartners(layout.page(), 1, appendElement(layout, 0, cellAt({20, 0, 60, 80})));
+    const LayoutElement& element = layout.page().elements.back();
+    followFile(layout, {}, fileOf(200, 300), {});
     EXPECT_THAT(element.frame, isRect(turnedFrame.x, turnedFrame.y, turnedFrame.width, turnedFrame.height));
     EXPECT_THAT(element.pictureRect,
                 isRect(turnedPicture.x, turnedPicture.y, turnedPicture.width, turnedPicture.height));
-    followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 1});
+    followFile(layout, {}, fileOf(300, 200), {});
     EXPECT_THAT(element.frame, isRect(frame.x, frame.y, frame.width, frame.height));
     EXPECT_THAT(element.pictureRect, isRect(picture.x, picture.y, picture.width, picture.height));
   }
@@ -327,7 +330,7 @@ TEST(FileOrientations, LeavePicturesAsTheirCellsLie) {
     const LayoutElement& element = layout.page().elements[1];
     const LayoutElement before = element;
     for (const auto& [width, height] : {std::pair(200, 300), {300, 200}}) {
-      followFile(layout, {}, {"/a.jpg", width, height, 0, {}, 1}, true);
+      followFile(layout, {}, fileOf(width, height), {.rotateToFit = true});
       EXPECT_EQ(element.angle, width < height ? 0 : 90);
       const DoubleRect now = standingFrame(element), former = standingFrame(before);
       EXPECT_THAT(now, isRect(former.x, former.y, former.width, former.height));
@@ -337,7 +340,7 @@ TEST(FileOrientations, LeavePicturesAsTheirCellsLie) {
     // It was never turned here, and has to be now.
     layout = layoutWith({pictureAt({0, 0, 20, 30}), cellAt({20, 0, 60, 80})});
     dropImageOnFrame(layout.page(), 1, 2, true, isCropped);
-    followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 1}, true);
+    followFile(layout, {}, fileOf(300, 200), {.rotateToFit = true});
     EXPECT_EQ(layout.page().elements[1].angle, 90);
     EXPECT_EQ(layout.page().elements[1].isCropped(), isCropped);
 
@@ -346,31 +349,26 @@ TEST(FileOrientations, LeavePicturesAsTheirCellsLie) {
     dropImageOnFrame(layout.page(), 1, 2, true, isCropped);
     layout.page().elements[1].fileOrientation = 1;
     const DoubleRect square = layout.page().elements[1].frame;
-    followFile(layout, {}, {"/a.jpg", 300, 300, 0, {}, 6}, true);
+    followFile(layout, {}, fileOf(300, 300, 6), {.rotateToFit = true});
     EXPECT_EQ(layout.page().elements[1].angle, 90);
     EXPECT_EQ(standingFrame(layout.page().elements[1]), square);
   }
 }
 
 TEST(FileOrientations, DontTurnTwiceWhatWasTurnedOnThePageNorWhatWasSavedUpright) {
-  Layout layout = layoutWith({pictureAt({0, 0, 60, 40}, 90)});
-  layout.page().elements[0].fileOrientation = 1;
-  const PageElement shown = *pageElementOf(layout.page().elements[0]);
-  for (const int orientation : {6, 1, 6}) {
-    followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, orientation});
-    EXPECT_EQ(pageElementOf(layout.page().elements[0]), shown);
+  // One file gets a tag, the other one turned pixels.
+  for (const LayoutPicture& file : {fileOf(300, 200, 6), fileOf(200, 300)}) {
+    Layout layout = layoutWith({pictureAt({20, 20, 60, 40}, 90)});
+    const LayoutElement& element = layout.page().elements[0];
+    layout.page().elements[0].fileOrientation = 1;
+    followFile(layout, {}, file, {});
+    const PageElement shown = *pageElementOf(element);
+    EXPECT_EQ(shown.angle, 0);  // so its texts stand upright too
+    EXPECT_THAT(shown.frame, isRect(30, 10, 40, 60));
+    followFile(layout, {}, fileOf(200, 300), {});
+    EXPECT_EQ(element.angle, 0);
+    EXPECT_THAT(element.frame, isRect(30, 10, 40, 60));
   }
-
-  followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
-  EXPECT_EQ(layout.page().elements[0].angle, 0);
-  EXPECT_THAT(layout.page().elements[0].frame, isRect(10, -10, 40, 60));
-  EXPECT_THAT(layout.page().elements[0].pictureRect, isRect(10, -10, 40, 60));
-
-  // Here the file gets other pixels and keeps its tag.
-  layout = layoutWith({pictureAt({0, 0, 60, 40}, 90)});
-  followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
-  EXPECT_EQ(layout.page().elements[0].angle, 0);
-  EXPECT_THAT(layout.page().elements[0].frame, isRect(10, -10, 40, 60));
 }
 
 }  // namespace

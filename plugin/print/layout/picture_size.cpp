@@ -56,98 +56,6 @@ void takeOrientation(LayoutElement& element, const PreviewOrientation& orientati
   element.uprightTurns = int(element.angle / 90);
 }
 
-// An element's mirrors and quarter turns are so many turns after one mirroring of left and right, or none.
-bool isMirrored(const LayoutElement& element) {
-  return element.flipH != element.flipV;
-}
-int turnsOf(const LayoutElement& element) {
-  return quarterTurnsOf(element.angle) + (element.flipV ? 2 : 0);
-}
-
-/// The picture and its frame turn as a whole, so the frame shows the same part.
-void turnRects(LayoutElement& element, int turns) {
-  DoubleRect &frame = element.frame, &picture = element.pictureRect;
-  const DoublePoint center = centerOf(frame), way = turnPoint(centerOf(picture) - center, 90 * turns);
-  picture = rectAround(center + way, picture.height, picture.width);
-  frame = rectAround(center, frame.height, frame.width);
-}
-
-/// How the picture turns on the page when its file doesn't lie as `former` any more but as `upright`.
-int turnsToFollow(const LayoutElement& element, const LayoutElement& former, const LayoutElement& upright,
-                  bool hasTurnedPixels) {
-  const int turnsOfFile = turnsOf(upright) - turnsOf(former);
-  if (isMirrored(element) != isMirrored(former)) return -turnsOfFile;
-  // What was turned here because the file lay on its side isn't turned twice. Its texts go on standing as
-  // they were turned with it, and so tell how to turn it when the file lies on its side again.
-  const int turnsToStand = turnsOf(upright) - turnsOf(element),
-            turnsOfTexts = quarterTurnsOf(element.angle) - element.uprightTurns;
-  if ((turnsToStand % 2 != 0) == hasTurnedPixels) return turnsToStand;
-  const bool isTurnedHere = (turnsOfFile - turnsToStand) % 2 != 0;
-  return !isTurnedHere && turnsOfTexts % 2 != 0 ? turnsToStand + turnsOfTexts : turnsOfFile;
-}
-
-void followOrientation(LayoutElement& element, const LayoutPicture& file) {
-  const int present = file.fileOrientation, noted = std::exchange(element.fileOrientation, present);
-  const bool hasTurnedPixels =
-      !hasAspect(element.pictureRect, file.aspect()) && hasAspect(element.pictureRect, 1 / file.aspect());
-  if ((noted == 0 || noted == present) && !hasTurnedPixels) return;
-  LayoutElement former, upright;
-  takeOrientation(former, orientationFromExifCode(noted == 0 ? present : noted));
-  takeOrientation(upright, orientationFromExifCode(present));
-
-  const int turns = turnsToFollow(element, former, upright, hasTurnedPixels);
-  if (isMirrored(upright) != isMirrored(former)) {
-    element.flipH = !element.flipH;
-    element.pictureRect.x += 2 * (centerOf(element.frame) - centerOf(element.pictureRect)).x;
-  }
-  element.angle = normalizedAngle(element.angle + 90 * turns);
-  element.uprightTurns = (element.uprightTurns + turns) & 3;
-  // Nobody tells which way pixels were turned. Most that lay on their side are turned clockwise, and back.
-  if (hasTurnedPixels) turnRects(element, turns % 2 != 0 ? -turns : file.aspect() < 1 ? 1 : -1);
-}
-
-/// Millimetres that nobody sees.
-constexpr double unseen = 0.02;
-
-bool fillsPage(const DoubleRect& place, const DoubleRect& area) {
-  const DoublePoint way = centerOf(place) - centerOf(area);
-  return std::max(std::abs(way.x), std::abs(way.y)) < unseen &&
-         std::abs(std::min(area.width - place.width, area.height - place.height)) < unseen;
-}
-
-/// Where nothing else is in the way, a turned picture keeps its size and its top left corner. One that filled
-/// its page or its cell does so again.
-void placeTurned(const LayoutPage& page, LayoutElement& element, const DoubleRect& before,
-                 const DoubleRect& area, bool turnsToFit) {
-  DoubleRect now = standingFrame(element);
-  if (std::abs(now.width - before.width) < unseen) return;
-  const LayoutElement* cell = page.findById(element.partner);
-  const DoubleRect turned{before.x, before.y, now.width, now.height},
-      place = cell ? standingFrame(*cell) : before;
-  const DoubleRect& picture = element.pictureRect;
-  const double widerBy = (picture.width - picture.height) * (liesOnItsSide(element) ? -1 : 1);
-  if (cell && turnsToFit && (place.width - place.height) * widerBy < 0) {
-    element.angle = normalizedAngle(element.angle + 90);
-    now = standingFrame(element);
-  }
-  const auto fitInto = [&](const DoubleRect& room) {
-    scaleElement(element, std::min(room.width / now.width, room.height / now.height));
-    offsetBy(element, centerOf(room) - centerOf(element.frame));
-  };
-  const auto isInTheWay = [&](const LayoutElement& other) {
-    const DoubleRect taken = getRotatedBounds(other);
-    return other.id != element.id && !other.isPictureCell() && intersectRectDouble(taken, turned).width > 0 &&
-           intersectRectDouble(taken, before).width == 0;
-  };
-  if (!cell && fillsPage(before, area)) return fitInto(area);
-  if (!cell && rectDoubleInside(turned, area) && std::ranges::none_of(page.elements, isInTheWay))
-    return fitInto(turned);
-  if (!element.isCropped()) return fitInto(place);
-  const bool isOnSide = liesOnItsSide(element);
-  setFrame(element, rectAround(centerOf(before), isOnSide ? before.height : before.width,
-                               isOnSide ? before.width : before.height));
-}
-
 }  // namespace
 
 LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogSettings& settings) {
@@ -160,18 +68,6 @@ LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogS
   if (std::min(element.frame.width, element.frame.height) < smallestFrameSide) scaleElement(element, 1);
   takeOrientation(element, picture.orientation);
   return element;
-}
-
-void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file, bool turnsToFit) {
-  for (LayoutPage& page : layout.pages) {
-    for (LayoutElement& element : page.elements) {
-      if (!element.isPicture() || element.path != file.path) continue;
-      const DoubleRect before = standingFrame(element);
-      followOrientation(element, file);
-      placeTurned(page, element, before, paper.pageRect, turnsToFit);
-      fitPictureToAspect(element, file.aspect());
-    }
-  }
 }
 
 Point visiblePixelSize(const LayoutElement& element, const LayoutPicture& picture) {

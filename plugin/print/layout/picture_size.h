@@ -23,10 +23,6 @@ struct LayoutPicture {
 /// A new element that stands upright and has the size of the preset. It has no place yet.
 LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogSettings& settings);
 
-/// The file may have got another shape or orientation since its picture was laid out. All its places follow,
-/// and keep what the user has turned and mirrored there. With `turnsToFit` a picture turns as its cell lies.
-void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file, bool turnsToFit = false);
-
 /// The pixels that the frame shows, across and down the page.
 Point visiblePixelSize(const LayoutElement& element, const LayoutPicture& picture);
 /// Pixels per inch on the paper.

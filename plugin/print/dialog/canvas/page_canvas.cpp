@@ -7,6 +7,7 @@
 
 #include "print/dialog/canvas/page_aids.h"
 #include "print/dialog/canvas/ruler.h"
+#include "print/layout/arrangement.h"
 #include "print/layout/frame_geometry.h"
 #include "widgets/input/held_keys.h"
 
@@ -205,7 +206,7 @@ void CblPageCanvas::followFiles(const std::vector<std::string>& paths) {
   editor_.amend([&](Layout& layout) {
     for (const std::string& path : paths)
       if (const LayoutPicture* facts = pictures_.factsOf(path))
-        followFile(layout, editor_.paper(), *facts, editor_.settings().rotateToFit);
+        followFile(layout, editor_.paper(), *facts, editor_.settings());
   });
 }
 
