@@ -145,19 +145,23 @@ TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
   EXPECT_EQ(editor.records().back().block.firstValue(timeCreated), "");
 }
 
-TEST_F(CaptionDialogs, AddingAllThatAPictureSaysLeavesTheOthersTheirDays) {
+TEST_F(CaptionDialogs, AddingAllThatAPictureSaysReplacesDaysOfOthersOnlyWhenTheUserSaysSo) {
   const auto taken = [](const std::string& caption, const std::string& day) {
     CblIptcBlock block = captionBlock(caption);
     block.setFirstValue(Iptc::dateCreated, day);
     return block;
   };
-  CblIptcEditor editor(
-      nullptr, {{"a", taken("eins", "20240131")}, {"b", taken("zwei", "20230704")}, {"c", {}}}, store_);
-  editor.show();
-  whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
-  click(editor, CblIptcEditor::addToAll);
-  EXPECT_EQ(editor.records()[1].block, taken("zwei; eins", "20230704"));
-  EXPECT_EQ(editor.records()[2].block, taken("eins", "20240131"));
+  for (const int answer : {okCommand, cancelCommand}) {
+    CblIptcEditor editor(nullptr, {{"a", taken("eins", "20240131")}, {"b", taken("zwei", "20230704")}},
+                         store_);
+    editor.show();
+    whenDialogOpens([=](CblDialog& aboutDescription) {
+      aboutDescription.sendCommand(okCommand);
+      whenDialogOpens([=](CblDialog& aboutDay) { aboutDay.sendCommand(answer); });
+    });
+    click(editor, CblIptcEditor::addToAll);
+    EXPECT_EQ(editor.records()[1].block, taken("zwei; eins", answer == okCommand ? "20240131" : "20230704"));
+  }
 }
 
 TEST_F(CaptionDialogs, APictureFromWhichATextWasRemovedStillGivesTheOthersAllThatItSays) {
@@ -333,18 +337,19 @@ TEST_F(CaptionDialogs, APlaceIsCorrectedForAllWhileADescriptionStaysWithItsPictu
   EXPECT_EQ(editor.records()[1].block, block);
 }
 
-TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {
-  for (const std::string typed : {"", "Ein Taucher"}) {
-    CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}}, store_);
+TEST_F(CaptionDialogs, ADescriptionGoesAlongWithAKeywordOnlyWhenItIsMeantForAll) {
+  for (const int answer : {okCommand, cancelCommand}) {
+    CblIptcEditor editor(nullptr, {{"a", {}}, {"b", {}}}, store_);
     editor.show();
     goToSection(editor, 1);
-    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, typed);
+    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Ein Taucher");
     goToSection(editor, 2);
     typeText(pageOf(editor), IptcPage::keywordEntry, "Urlaub");
-    if (!typed.empty()) whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
+    whenDialogOpens([=](CblDialog& question) { question.sendCommand(answer); });
     click(editor, CblIptcEditor::addToAll);
-    const std::string note = getDlgItemText(editor, CblIptcEditor::spreadNote);
-    EXPECT_EQ(note.find("Beschreibungen") != note.npos, !typed.empty());
+    CblIptcBlock block = captionBlock(answer == okCommand ? "Ein Taucher" : "");
+    block.setValues(Iptc::keywords, {"Urlaub"});
+    EXPECT_EQ(editor.records()[1].block, block);
   }
 }
 

@@ -173,105 +173,68 @@ void CblIptcEditor::goToImage(int index) {
   showImage();
 }
 
-CblIptcBlock CblIptcEditor::changedFields() const {
-  const CblIptcBlock &now = records_[index_].block, &before = given_[index_].block;
-  CblIptcBlock changed;
-  for (const IptcField& field : getIptcFieldTable()) {
-    std::vector<std::string> values = now.values(field.key);
-    if (values == before.values(field.key)) continue;
-    std::erase_if(values, [former = before.values(field.key)](const std::string& value) {
-      return std::ranges::count(former, value) > 0;
-    });
-    changed.setValues(field.key, values);
+/// What `block` says beyond `known`.
+static CblIptcBlock withoutValuesOf(const CblIptcBlock& known, CblIptcBlock block) {
+  for (const IptcDataset& dataset : known.datasets()) {
+    std::vector<std::string> values = block.values(dataset.key);
+    std::erase(values, dataset.value);
+    block.setValues(dataset.key, values);
   }
-  return changed;
+  return block;
 }
 
-/// Without a change the user means all that the picture says, unless it has got some of that from the others.
-/// The other one has its own day and urgency.
-CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
-  CblIptcBlock changed = changedFields();
-  if (!changed.isEmpty() || given_[index_].block != opening_[index_].block) return changed;
-  CblIptcBlock all = withIptcFieldsOf(records_[index_].block);
-  for (const IptcField& field : getIptcFieldTable()) {
-    const bool hasOneValue = field.kind == IptcField::Kind::date || field.kind == IptcField::Kind::digit;
-    if (hasOneValue && !other.values(field.key).empty()) all.setValues(field.key, {});
-  }
-  return all;
-}
-
-/// Where `former` is the whole text, or was added to it, `now` takes its place.
-static void correctText(CblIptcBlock& block, IptcKey key, const std::string& former, const std::string& now) {
+/// Where `former` is the whole text, or was added behind another, `now` takes its place.
+static void replaceText(CblIptcBlock& block, IptcKey key, const std::string& former, const std::string& now) {
   std::string text = block.firstValue(key);
-  if (former.empty() || (text != former && !text.ends_with("; " + former))) return;
-  // One that came too long keeps its end.
-  const std::size_t longest = std::max(text.size(), findIptcField(key)->longest);
-  text.replace(text.size() - former.size(), text.npos, now);
-  block.setFirstValue(key, std::string(fittingText(text, longest)));
+  if (former.empty() || now.empty() || (text != former && !text.ends_with("; " + former))) return;
+  block.setFirstValue(key, text.replace(text.size() - former.size(), text.npos, now));
 }
 
-/// Who gives all pictures a keyword may have changed this one's description or date for itself alone.
-std::vector<IptcKey> CblIptcEditor::askWhatToKeepHere() {
+/// Keywords always are. Other entries may be meant for this picture alone: where others have their own, and a
+/// description whenever the user doesn't see it.
+bool CblIptcEditor::isForAll(const IptcField& field, const CblIptcBlock& added) {
   constexpr std::size_t shownBytes = 200;
-  const CblIptcBlock added = fieldsToAdd({}), changed = changedFields();
-  std::vector<IptcKey> keys;
-  for (const IptcField& field : getIptcFieldTable()) {
-    const bool isText = field.kind == IptcField::Kind::text;
-    const std::string entry = (isText ? added : changed).firstValue(field.key);
-    const auto hasOther = [&](const IptcImageRecord& record) {
-      const std::string own = record.block.firstValue(field.key);
-      return &record != &records_[index_] && !own.empty() && own != entry;
-    };
-    if (field.kind == IptcField::Kind::list || entry.empty() || std::ranges::none_of(records_, hasOther))
-      continue;
-    const std::string shown = field.kind == IptcField::Kind::date
-                                  ? formatIptcDate(entry)
-                                  : std::string(fittingText(entry, shownBytes));
-    const std::string ifYes = isText
-                                  ? "kommt dieser dahinter; wo noch der frühere dieses Bildes steht, ersetzt "
-                                    "er ihn"
-                                  : "ersetzt er ihn";
-    if (askYesNo(Text::warningCaption,
-                 "Ist dieser Eintrag für alle Bilder?\n\n„" + shown +
-                     "“\n\nManche haben dort schon einen anderen. Bei „Ja“ " + ifYes +
-                     ". Bei „Nein“ bekommt ihn nur dieses Bild.",
-                 this) != Answer::yes)
-      keys.push_back(field.key);
-  }
-  return keys;
+  const std::string entry = added.firstValue(field.key);
+  if (field.kind == IptcField::Kind::list || entry.empty()) return true;
+  const auto hasOther = [&](const IptcImageRecord& record) {
+    const std::string own = record.block.firstValue(field.key);
+    return !own.empty() && own != entry;
+  };
+  const bool isHidden = field.key == Iptc::caption && field.section != section_;
+  if (!isHidden && std::ranges::none_of(records_, hasOther)) return true;
+  const std::string shown = formatIptcText(added, {.separator = "; ", .onlyLabel = field.label});
+  const std::string ifYes = field.kind == IptcField::Kind::text
+                                ? "kommt er hinter den vorhandenen; wo noch der frühere dieses Bildes "
+                                  "steht, ersetzt er ihn"
+                                : "ersetzt er den vorhandenen";
+  return askYesNo(Text::warningCaption,
+                  "Ist dieser Eintrag für alle Bilder?\n\n" + std::string(fittingText(shown, shownBytes)) +
+                      "\n\nBei „Ja“ " + ifYes + ". Bei „Nein“ bekommt ihn nur dieses Bild.",
+                  this) == Answer::yes;
 }
 
+/// All others get what is new here since the last time, or all that this picture says when nothing has been
+/// spread yet. It joins what they have, and takes the place of a text that it has replaced here.
 void CblIptcEditor::addToOthers() {
-  const std::vector<IptcKey> kept = askWhatToKeepHere();
-  const CblIptcBlock former = withMissingFields(given_[index_].block, opening_[index_].block);
-  const auto withoutKept = [&](CblIptcBlock fields) {
-    for (const IptcKey key : kept) fields.setValues(key, {});
-    return fields;
-  };
-  const CblIptcBlock corrected = withoutKept(changedFields());
+  const CblIptcBlock now = withIptcFieldsOf(block()), given = given_[index_].block;
+  const CblIptcBlock replaced = withoutValuesOf(now, given);
+  CblIptcBlock added = withoutValuesOf(given, now);
+  if (added.isEmpty() && given == opening_[index_].block) added = now;
+  for (const IptcField& field : getIptcFieldTable())
+    if (!isForAll(field, added)) added.setValues(field.key, {});
   const auto addTo = [&](CblIptcBlock& other) {
-    for (const IptcDataset& text : corrected.datasets()) {
-      if (findIptcField(text.key)->kind == IptcField::Kind::text)
-        correctText(other, text.key, former.firstValue(text.key), text.value);
-    }
-    other = mergeIptcBlocks(other, withoutKept(fieldsToAdd(other)));
+    for (const IptcField& field : getIptcFieldTable())
+      if (field.kind == IptcField::Kind::text)
+        replaceText(other, field.key, replaced.firstValue(field.key), added.firstValue(field.key));
+    other = mergeIptcBlocks(other, added);
   };
-  const CblIptcBlock added = withoutKept(fieldsToAdd({}));
-  for (std::size_t other = 0; other < records_.size(); ++other) {
-    if (other == index_) continue;
-    addTo(records_[other].block);
-    addTo(given_[other].block);
+  for (std::size_t each = 0; each < records_.size(); ++each) {
+    if (each != index_) addTo(records_[each].block);
+    addTo(given_[each].block);
   }
-  // What was kept here is asked about the next time, too.
-  CblIptcBlock given = block();
-  for (const IptcKey key : kept) given.setValues(key, given_[index_].block.values(key));
-  given_[index_].block = given;
-  // Who spreads keywords doesn't see the page on which each picture has a description of its own.
-  setDlgItemText(*this, spreadNote,
-                 added.isEmpty() ? "Es gibt nichts Neues hinzuzufügen."
-                 : added.firstValue(Iptc::caption).empty()
-                     ? "Hinzugefügt; OK schreibt die Dateien."
-                     : "Auch Beschreibungen ergänzt; OK schreibt die Dateien.");
+  setDlgItemText(
+      *this, spreadNote,
+      added.isEmpty() ? "Es gibt nichts Neues hinzuzufügen." : "Hinzugefügt; OK schreibt die Dateien.");
 }
 
 void CblIptcEditor::replaceInOthers() {
@@ -301,7 +264,7 @@ void CblIptcEditor::loadParameters() {
     return;
   if (const auto loaded = loadIptcParameters(this, appStore_)) {
     // It counts as entered, also where the picture has said the same before.
-    for (const IptcDataset& dataset : loaded->datasets()) given_[index_].block.setValues(dataset.key, {});
+    given_[index_].block = withoutValuesOf(*loaded, given_[index_].block);
     // Texts that wait for the next pictures may be about the last ones.
     const CblIptcBlock own = records_[index_].path.empty() ? CblIptcBlock() : block();
     block() = withMissingFields(withIptcFieldsOf(*loaded), own);

@@ -7,6 +7,7 @@
 #include "widgets/dialog.h"
 
 class IptcPage;
+struct IptcField;
 class TaggedRecordFile;
 
 struct IptcImageRecord {
@@ -59,16 +60,14 @@ class CblIptcEditor : public CblDialog {
   void showImage();
   void goToSection(int section);
   void goToImage(int index);
-  CblIptcBlock changedFields() const;
-  CblIptcBlock fieldsToAdd(const CblIptcBlock& other) const;
-  std::vector<IptcKey> askWhatToKeepHere();
+  bool isForAll(const IptcField& field, const CblIptcBlock& added);
   void addToOthers();
   void replaceInOthers();
   void loadParameters();
 
   std::vector<IptcImageRecord> records_;
   const std::vector<IptcImageRecord> opening_;
-  std::vector<IptcImageRecord> given_;  ///< The same with what has been spread since.
+  std::vector<IptcImageRecord> given_;  ///< The same with all that was spread since.
   TaggedRecordFile& appStore_;
   std::size_t index_ = 0;
   std::int32_t section_ = 1;
