@@ -508,6 +508,8 @@ TEST_F(Captions, OfACopyDoNotGoToACameraFileThatWasThereBefore) {
   std::this_thread::sleep_for(std::chrono::milliseconds(20));  // The clock of files is coarse.
   write({second}, captionBlock("zwei"));
   EXPECT_TRUE(CaptionFinder().find(first).isEmpty());
+  std::filesystem::create_directory_symlink(at(""), at("linked"));
+  EXPECT_EQ(CaptionFinder().find(at("linked/2.nef")), captionBlock("zwei")) << "it is the same file";
 }
 
 /// A camera takes several pictures of one size within a second, and a renumbering gives one the name of
