@@ -510,6 +510,11 @@ TEST_F(Captions, OfACopyDoNotGoToACameraFileThatWasThereBefore) {
   EXPECT_TRUE(CaptionFinder().find(first).isEmpty());
   std::filesystem::create_directory_symlink(at(""), at("linked"));
   EXPECT_EQ(CaptionFinder().find(at("linked/2.nef")), captionBlock("zwei")) << "it is the same file";
+  // The card brings the picture again after another program has moved this one.
+  std::filesystem::rename(second, at("moved.nef"));
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  std::filesystem::copy_file(first, second);
+  EXPECT_EQ(CaptionFinder().find(at("moved.nef")), captionBlock("zwei"));
 }
 
 /// A camera takes several pictures of one size within a second, and a renumbering gives one the name of
