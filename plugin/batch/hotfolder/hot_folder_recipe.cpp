@@ -21,7 +21,7 @@ PreviewOrientation uprightAndTurned(const SourceImage& image, HotFolderRecipe::T
 }
 
 HotFolderRecipe::Turn turnByUser(const PictureDocument& open) {
-  const OrientationEntry shown = orientationEntry(orientationOfFrame(open.frames().front()));
+  const OrientationEntry shown = orientationEntry(open.orientation());
   for (const bool isMirrored : {false, true}) {
     for (const int quarters : {0, 1, 2, 3}) {
       if (orientationEntry(uprightAndTurned(open.image(), {quarters, isMirrored})) == shown)
