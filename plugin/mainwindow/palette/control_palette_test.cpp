@@ -350,6 +350,11 @@ TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
   EXPECT_EQ(workbench.frame().scanWidth, 0.5);
   EXPECT_EQ(workbench.frame().quarterTurns, 1);
   EXPECT_TRUE(sets.matches(record));
+
+  commands.run(command::resetAll);
+  const RecordBytes older(record.begin(), record.begin() + 2 + 2 * sizeof(FrameSettings));
+  sets.apply(older);
+  EXPECT_EQ(workbench.frame().quarterTurns, 0) << "the preview was turned then";
 }
 
 TEST_F(PaletteTest, AFrameSetLeavesEveryPictureItsNames) {

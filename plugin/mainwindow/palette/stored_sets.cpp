@@ -57,6 +57,8 @@ FrameList readFrameSet(std::span<const std::byte> record) {
         size <= record.size() ? readFrameRecord(record.subspan(place, sizeof(FrameSettings))) : std::nullopt;
     if (!frame) return {};
     frames.push_back(*frame);
+    // A set without records is older, and its frames only have the turn of the preview.
+    if (size == record.size()) setFrameOrientation(frames.back(), {});
   }
   return frames;
 }
