@@ -44,10 +44,7 @@ void PrinterBox::showPrinterSelection() {
   for (const std::string& name : printer.listPrinters()) comboAddString(*this, printers, name);
   if (printer.listPrinters().empty()) comboAddString(*this, printers, "Kein Drucker");
   comboSelectText(*this, printers, printer.getDeviceName());
-  setDlgItemText(*this, description,
-                 printer.setup().lacksPaper()
-                     ? "Dieser Drucker bietet " + printer.setup().sheet.name + " nicht an."
-                     : printer.describeMedia());
+  setDlgItemText(*this, description, printer.describeMedia());
   enableDlgItem(*this, printers, !printer.listPrinters().empty());
   enableDlgItem(*this, properties, printer.hasPrinter());
   // A proof has its own intents.
