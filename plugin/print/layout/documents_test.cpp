@@ -87,6 +87,7 @@ TEST_F(LayoutFiles, FindTheirPicturesWhenTheFolderOrTheyAloneAreMoved) {
 
 TEST_F(LayoutFiles, FindPicturesThatWereRenamedInTheirFolder) {
   const std::string first = put("1.jpg", "first"), second = put("2.jpg", "second");
+  std::filesystem::last_write_time(first, std::filesystem::last_write_time(second) - std::chrono::seconds(1));
   saveLayoutDocument(layoutWith({pictureAt({1, 2, 3, 4}, 0, first), pictureAt({5, 6, 3, 4}, 0, second)}),
                      at("a.xml"));
   std::filesystem::rename(second, at("3.jpg"));
