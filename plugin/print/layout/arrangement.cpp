@@ -106,19 +106,27 @@ void standAsNew(LayoutElement& element, LayoutPicture file, bool hasTurnedPixels
     *rect = rectAround(turnPoint(centerOf(*rect), way, center), rect->height, rect->width);
 }
 
-/// The room is the picture's cell, the page if nothing else is there, or `place`, which it had before it was
-/// turned. It fills that if it did, and otherwise gets smaller only if it has to.
+/// A picture in a cell goes into it as a new one. Any other keeps its size where that covers nothing, or else
+/// fits into `place`, which it had before it was turned. One that has filled the page alone does so again.
 void fitIntoRoom(LayoutPage& page, LayoutElement& element, const DoubleRect& place, const Paper& paper,
                  const PrintDialogSettings& settings) {
   constexpr double unseen = 0.02;
-  const DoubleRect now = getRotatedBounds(element);
+  const DoubleRect now = getRotatedBounds(element), &area = paper.pageRect;
   if (std::abs(now.width - place.width) < unseen) return;
   if (element.partner != 0)
     return dropImageOnFrame(page, element.id, element.partner, settings.rotateToFit, element.isCropped());
-  const DoubleRect& room = page.elements.size() == 1 ? paper.pageRect : place;
-  const bool hasFilled = std::max(place.width - room.width, place.height - room.height) > -unseen;
+  const DoublePoint way = wayIntoArea(now, area);
+  const DoubleRect turned{now.x + way.x, now.y + way.y, now.width, now.height};
+  const bool covers = std::ranges::any_of(page.elements, [&](const LayoutElement& other) {
+    const DoubleRect taken = getRotatedBounds(other);
+    return other.id != element.id && intersectRectDouble(taken, turned).width > 0 &&
+           intersectRectDouble(taken, place).width == 0;
+  });
+  const bool hasFilledPage =
+      page.elements.size() == 1 && std::max(place.width - area.width, place.height - area.height) > -unseen;
+  const DoubleRect& room = covers ? place : area;
   const double fitting = std::min(room.width / now.width, room.height / now.height);
-  scaleElement(element, hasFilled ? fitting : std::min(fitting, 1.0));
+  scaleElement(element, covers || hasFilledPage ? fitting : std::min(fitting, 1.0));
   offsetBy(element, wayIntoArea(getRotatedBounds(element), room));
 }
 

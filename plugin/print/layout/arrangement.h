@@ -34,8 +34,7 @@ void moveSelectedToPage(Layout& layout, const PlacementRules& rules, int page, b
 /// Brings the elements that lie wholly outside the printable area into it; false when there are none.
 bool moveIntoArea(Layout& layout, const Paper& paper);
 
-/// A picture whose file was turned since it was laid out stands as a new one would, in the room that it had:
-/// its cell, the page if nothing else is there, or its former place. When a file only got another shape, the
-/// frame stays in its place.
+/// A picture whose file was turned since it was laid out stands as a new one would. It keeps its size where
+/// there is room. When a file only got another shape, the frame stays in its place.
 void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file,
                 const PrintDialogSettings& settings);

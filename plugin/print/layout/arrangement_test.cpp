@@ -284,18 +284,18 @@ TEST(FileOrientations, LeaveTheSamePartInACroppedFrame) {
   EXPECT_THAT(element.pictureRect, isRect(20, -10, 60, 40));
 }
 
-TEST(FileOrientations, LeaveAPictureItsSizeOnAPageOfItsOwnAndElsewhereItsPlace) {
-  Layout layout = layoutWith({pictureAt({5, 5, 150, 100})});
-  Layout shared = layout;
-  appendElement(shared, 0, pictureAt({5, 110, 150, 100}, 0, "/b.jpg"));
-  for (Layout* each : {&layout, &shared}) {
-    followFile(*each, {}, fileOf(200, 300), {});
-    const Layout once = *each;
-    followFile(*each, {}, fileOf(200, 300), {});
-    EXPECT_EQ(*each, once);
+TEST(FileOrientations, LeaveAPictureItsSizeWhereThatCoversNothing) {
+  for (const auto& [neighbour, expected] :
+       {std::pair(DoubleRect{5, 180, 150, 100}, DoubleRect{30, 5, 100, 150}),
+        {{5, 110, 150, 100}, {46.667, 5, 66.667, 100}}}) {
+    Layout layout = layoutWith({pictureAt({5, 5, 150, 100}), pictureAt(neighbour, 0, "/b.jpg")});
+    followFile(layout, {}, fileOf(200, 300), {});
+    const Layout once = layout;
+    followFile(layout, {}, fileOf(200, 300), {});
+    EXPECT_EQ(layout, once);
+    EXPECT_THAT(layout.page().elements[0].frame,
+                isRect(expected.x, expected.y, expected.width, expected.height));
   }
-  EXPECT_THAT(layout.page().elements[0].frame, isRect(30, 5, 100, 150));
-  EXPECT_THAT(shared.page().elements[0].frame, isRect(46.667, 5, 66.667, 100));
 }
 
 TEST(FileOrientations, TurnAPictureWithItsCropAndBack) {
