@@ -24,8 +24,8 @@ std::vector<HotFolderRecord> loadHotFolderJobs() {
   XmlDocument document;
   const bool isDamaged = document.loadFile(hotFolderListPath()) == XmlResult::damaged;
   std::vector<HotFolderRecord> entries = getHotFolders(document);
-  // An entry that is cut off may have lost its archive, and would delete its originals. So it watches nothing
-  // until the user has chosen its folder again.
+  // An entry that is cut off may have lost its archive, and its originals would go to the trash unasked. So
+  // it watches nothing until the user has chosen its folder again.
   if (isDamaged && !entries.empty()) entries.back().inputFolder.clear();
   return entries;
 }
