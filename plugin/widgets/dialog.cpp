@@ -312,7 +312,9 @@ void CblDialog::fitScreen() {
   QSize wanted = sizeHint();
   contentHeight_ = layout()->totalSizeHint().height();
   if (isTooHigh()) {
+    QWidget* focused = focusWidget();
     scrollContent();
+    if (focused) focused->setFocus();
     layout()->activate();  // The window may be lower now.
   }
   resize(wanted.boundedTo(roomOnScreen()));
@@ -331,6 +333,27 @@ static QLayout* takeButtonRow(QLayout& content, const QWidget& defaultButton) {
   return isButtonRow ? content.takeAt(last)->layout() : takeButtonRow(*row, defaultButton);
 }
 
+namespace {
+
+/// It wants the height of all that it holds, and gives up any of it.
+class ContentArea : public QScrollArea {
+ public:
+  QSize sizeHint() const override {
+    return widget()->sizeHint() + QSize(verticalScrollBar()->sizeHint().width(), 0);
+  }
+  QSize minimumSizeHint() const override {
+    return {sizeHint().width(), QScrollArea::minimumSizeHint().height()};
+  }
+
+ private:
+  bool event(QEvent* event) override {
+    if (event->type() == QEvent::LayoutRequest) updateGeometry();
+    return QScrollArea::event(event);
+  }
+};
+
+}  // namespace
+
 void CblDialog::scrollContent() {
   isScrolling_ = true;
   auto* content = new QWidget;
@@ -339,19 +362,24 @@ void CblDialog::scrollContent() {
   QLayout* buttons = defaultButton ? takeButtonRow(*layout(), *defaultButton) : nullptr;
   content->setLayout(layout());
   content->layout()->setContentsMargins(margins);
-  auto* area = new QScrollArea;
+  auto* area = new ContentArea;
   area->setFrameShape(QFrame::NoFrame);
+  area->setFocusPolicy(Qt::NoFocus);
+  area->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
   area->setWidgetResizable(true);
   area->setWidget(content);
-  area->setMinimumWidth(content->sizeHint().width() + area->verticalScrollBar()->sizeHint().width());
   auto* frame = new QVBoxLayout(this);
   frame->setContentsMargins({});
-  frame->addWidget(area);
+  frame->addWidget(area, 1);
+  // In a window that is open already, Qt would show it only after the next layout, which would find nothing
+  // and hide the window.
+  area->show();
   if (!buttons) return;
   auto* footer = new QWidget;
   footer->setLayout(buttons);
   buttons->setContentsMargins(margins);
   frame->addWidget(footer);
+  footer->show();
   // The area itself only follows the Tab key from one of its own controls.
   connect(qApp, &QApplication::focusChanged, area, [area](QWidget*, QWidget* focused) {
     if (focused && area->isAncestorOf(focused)) area->ensureWidgetVisible(focused);
@@ -371,6 +399,8 @@ bool CblDialog::event(QEvent* event) {
   bool handled = QWidget::event(event);
   if (event->type() == QEvent::LayoutRequest) followContentHeight(heightBefore);
   if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) fitHeight();
+  if (event->type() == QEvent::LayoutRequest && isWindow() && height() > heightBefore)
+    bringOntoScreenSoon(*this);
   return handled;
 }
 
@@ -390,7 +420,8 @@ void CblDialog::fitHeight() {
     fitScreen();
   } else if (!canGrow()) {
     bool wraps = layout()->hasHeightForWidth();
-    setFixedHeight(wraps ? layout()->totalHeightForWidth(width()) : layout()->totalSizeHint().height());
+    int wanted = wraps ? layout()->totalHeightForWidth(width()) : layout()->totalSizeHint().height();
+    setFixedHeight(std::min(wanted, roomOnScreen().height()));
   } else if (maximumHeight() != QWIDGETSIZE_MAX) {
     setMinimumHeight(0);
     setMaximumHeight(QWIDGETSIZE_MAX);

@@ -18,6 +18,7 @@
 #include <memory>
 #include <thread>
 
+#include "widgets/controls/frames.h"
 #include "widgets/controls/number_field.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
@@ -320,10 +321,10 @@ TEST(Dialog, ScrollsWhenTheScreenIsTooSmall) {
   constexpr int okButton = 100;
   Nodes rows;
   for (int id = 10; id < 60; ++id) rows.push_back(row({label("Wert:"), number(id, 0, 99)}));
-  Recorder dialog(column({check(1, "Alle"), panel(2, rows), row({space(), defaultButton(okButton, "OK")})}));
-  showDlgItem(dialog, 2, false);
+  Recorder dialog(
+      column({panel(1, {section(2, "Alle", rows, false)}), row({space(), defaultButton(okButton, "OK")})}));
   QApplication::processEvents();
-  showDlgItem(dialog, 2, true);
+  item<CblSection>(dialog, 2)->setOpen(true);
   QApplication::processEvents();
   EXPECT_LT(dialog.height(), dialog.screen()->availableSize().height());
   const auto* ok = item<QWidget>(dialog, okButton);
@@ -331,6 +332,14 @@ TEST(Dialog, ScrollsWhenTheScreenIsTooSmall) {
   QTest::keyClick(dialog.findItem(okButton), Qt::Key_Tab, Qt::ShiftModifier);
   EXPECT_EQ(dialog.focusWidget(), dialog.findItem(59));
   EXPECT_FALSE(item<QWidget>(dialog, 59)->visibleRegion().isEmpty());
+  EXPECT_TRUE(dialog.windowHandle()->isVisible()) << "a window without height would be hidden";
+  for (const int id : {okButton, 10}) {
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(dialog.focusWidget(), dialog.findItem(id));
+  }
+
+  item<CblSection>(dialog, 2)->setOpen(false);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.height() < 150; })) << "it closes up again";
 }
 
 TEST(Dialog, TabStopsOnlyAtTheTitleOfAClosedSection) {

@@ -64,6 +64,14 @@ void bringOntoScreen(QWidget& window) {
   }
 }
 
+/// The desktop moves windows as well, answers one request after the other, and only then tells their frame.
+void bringOntoScreenSoon(QWidget& window) {
+  constexpr std::chrono::milliseconds desktopsTurn{300};
+  QTimer::singleShot(desktopsTurn, &window, [&window] {
+    if (window.isVisible()) bringOntoScreen(window);
+  });
+}
+
 ScreenFollower::ScreenFollower(QWidget& window) : QObject(&window), window_(window) {
   window.installEventFilter(this);
 }
@@ -74,7 +82,7 @@ bool ScreenFollower::eventFilter(QObject*, QEvent* event) {
           Qt::UniqueConnection);
   followScreen();
   // A panel is shown anew whenever the user has dragged it, and stays where that was.
-  if (window_.windowType() != Qt::Tool) bringBackSoon();
+  if (window_.windowType() != Qt::Tool) bringOntoScreenSoon(window_);
   return false;
 }
 
@@ -83,15 +91,7 @@ void ScreenFollower::followScreen() {
   disconnect(area_);
   area_ = connect(window_.screen(), &QScreen::availableGeometryChanged, this, [this] {
     shrinkToScreen(window_);
-    bringBackSoon();
+    bringOntoScreenSoon(window_);
   });
   shrinkToScreen(window_);
-}
-
-/// The desktop moves windows as well, answers one request after the other, and only then tells their frame.
-void ScreenFollower::bringBackSoon() {
-  constexpr std::chrono::milliseconds desktopsTurn{300};
-  QTimer::singleShot(desktopsTurn, this, [this] {
-    if (window_.isVisible()) bringOntoScreen(window_);
-  });
 }
