@@ -245,6 +245,12 @@ class TestPrintServer {
 *Collate True/True: "<</Collate true>>setpagedevice"
 *Collate False/False: "<</Collate false>>setpagedevice"
 *CloseUI: *Collate
+*OpenUI *OutputOrder/Output order: PickOne
+*OrderDependency: 10 AnySetup *OutputOrder
+*DefaultOutputOrder: Normal
+*OutputOrder Normal/Normal: ""
+*OutputOrder Reverse/Reverse: ""
+*CloseUI: *OutputOrder
 *OpenUI *Duplex/Sides: PickOne
 *OrderDependency: 10 AnySetup *Duplex
 *DefaultDuplex: None
