@@ -65,6 +65,7 @@ void CblPrinter::takeFailure(const std::string& reason) {
   names_.clear();
   isConfirmed_ = false;
   whyNoPrinter_ = reason;
+  if (!format_) format_ = setup_.format();  // The page that is shown has a paper, which the user may change.
   emit changed();
 }
 
