@@ -517,6 +517,23 @@ TEST_F(Captions, OfACopyDoNotGoToACameraFileThatWasThereBefore) {
   EXPECT_EQ(CaptionFinder().find(at("moved.nef")), captionBlock("zwei"));
 }
 
+TEST_F(Captions, OfCameraFilesStayWithTheirBackupsWhenTheFirstIsCorrectedOrRenamed) {
+  const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); };
+  ASSERT_TRUE(createFolderTree(at("backup")));
+  const std::string first = put("1.nef", "one picture"), backup = at("backup/1.nef");
+  write({first}, captionBlock("eins"));
+  wait();
+  std::filesystem::copy_file(first, backup);
+  EXPECT_EQ(CaptionFinder().find(backup), captionBlock("eins"));
+  wait();
+  const FiledPicture renamed = filePicture({first, at("2.nef"), Transfer::move});
+  followInCaptionStore({&renamed, 1});
+  EXPECT_EQ(CaptionFinder().find(backup), captionBlock("eins"));
+  wait();
+  write({at("2.nef")}, captionBlock("zwei"));
+  EXPECT_EQ(CaptionFinder().find(backup), captionBlock("zwei"));
+}
+
 /// A camera takes several pictures of one size within a second, and a renumbering gives one the name of
 /// another.
 TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {

@@ -258,16 +258,14 @@ IptcStore::StoreFile* IptcStore::fileWithRoom() {
 }
 
 /// The mark stands behind the data, where earlier versions don't look.
-bool IptcStore::write(StoreFile& file, const FileNote& note, std::span<const std::byte> data) {
+bool IptcStore::write(StoreFile& file, const FileNote& note, std::span<const std::byte> data,
+                      std::uint64_t storedAt) {
   constexpr std::int32_t version = 1, highestId = 65535;
   const auto id = file.records.findFreeRecordId(iptcEntryType, 1, highestId);
   if (!id) return false;
-  timespec time{};
-  clock_gettime(CLOCK_REALTIME_COARSE, &time);  // That of files, or a copy made now would seem older.
-  const std::uint64_t now = iptcStoredAt(nanosecondsOf(time));
   ByteWriter out;
   out.i32(version);
-  out.u64(now);
+  out.u64(storedAt);
   out.characters(note.path);
   out.zeros(iptcPathField - note.path.size());
   out.u64(note.changedAt);
@@ -277,15 +275,19 @@ bool IptcStore::write(StoreFile& file, const FileNote& note, std::span<const std
   out.bytes(data);
   if (note.mark) out.record(*note.mark);
   if (!file.records.writeRecord(iptcEntryType, *id, out.written(), note.name)) return false;
-  entries_.push_back({std::make_shared<const FileNote>(note), now, *id, &file});
+  entries_.push_back({std::make_shared<const FileNote>(note), storedAt, *id, &file});
   return true;
 }
 
 /// A new entry stands in the file of the one that it replaces, so that both changes reach the disk together.
+/// It keeps the time of that one, since copies that were made meanwhile have its caption.
 bool IptcStore::replace(const std::vector<Entry>& old, const FileNote& note,
                         std::span<const std::byte> data) {
+  timespec now{};
+  clock_gettime(CLOCK_REALTIME_COARSE, &now);  // That of files, or a copy made now would seem older.
   StoreFile* file = old.empty() ? fileWithRoom() : old.front().file;
-  if (!file || !write(*file, note, data)) return false;
+  const std::uint64_t storedAt = old.empty() ? iptcStoredAt(nanosecondsOf(now)) : old.front().storedAt;
+  if (!file || !write(*file, note, data, storedAt)) return false;
   for (const Entry& entry : old) erase(entry);
   return true;
 }

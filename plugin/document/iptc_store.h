@@ -59,7 +59,7 @@ class IptcStore {
   };
   struct Entry {
     std::shared_ptr<const FileNote> of;  ///< Many copies of the directory are in memory at once.
-    std::uint64_t storedAt = 0;
+    std::uint64_t storedAt = 0;          ///< when the file got its first caption
     std::int32_t id = 0;
     StoreFile* file = nullptr;
   };
@@ -77,7 +77,7 @@ class IptcStore {
   std::vector<Entry> entriesOf(Inquiry& file) const;
   static std::optional<std::vector<std::byte>> dataOf(const Entry& entry);
   void erase(const Entry& entry);
-  bool write(StoreFile& file, const FileNote& note, std::span<const std::byte> data);
+  bool write(StoreFile& file, const FileNote& note, std::span<const std::byte> data, std::uint64_t storedAt);
   bool replace(const std::vector<Entry>& old, const FileNote& note, std::span<const std::byte> data);
 
   Access access_;
