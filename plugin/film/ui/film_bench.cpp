@@ -1,5 +1,6 @@
 #include "film/ui/film_bench.h"
 
+#include <QGuiApplication>
 #include <ranges>
 
 #include "film/factory_films.h"
@@ -160,7 +161,9 @@ void FilmBench::write(FrameSettings changed) {
   if (!edited_) balanceFilmChannels(changed, negativeWith(curves_, picturesToMeasure(changed)));
   changed.filmMeasurementMark = 0;
   if (!needsMeasuring) markFilmMeasured(changed);
-  workbench_.changeFrame(changed, Refresh::live);
+  // Only a drag has an end that shows the rest; a click on a button hasn't.
+  const bool isDragged = QGuiApplication::mouseButtons() != Qt::NoButton;
+  workbench_.changeFrame(changed, isDragged ? Refresh::live : Refresh::settled);
 }
 
 void FilmBench::settle() {

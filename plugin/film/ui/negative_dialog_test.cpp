@@ -193,6 +193,14 @@ TEST_F(NegativeDialogTest, UnderAZoomTheCastOfTheWholeFrameIsRemoved) {
   EXPECT_EQ(frame().filmChannelGains, gains);
 }
 
+TEST_F(NegativeDialogTest, AClickIsShownWithoutFurtherChanges) {
+  open(true);
+  click(*dialog, NegativeDialog::castRemoval);
+  EXPECT_EQ(workbench.lastRefresh, Refresh::settled);
+  click(page(NegativeDialog::expansionPage), ExpansionPanel::reset);
+  EXPECT_EQ(workbench.lastRefresh, Refresh::settled);
+}
+
 TEST_F(NegativeDialogTest, ACameraFileThatIsDevelopedAnewIsMeasuredAnew) {
   open(true);
   emit workbench.previewChanged();
