@@ -301,6 +301,7 @@ void followInCaptionStore(std::span<const FiledPicture> changes) {
   const auto hasEntry = [&](const FiledPicture& filed) { return known.knows(filed.source); };
   if (std::ranges::none_of(changes, hasEntry)) return;
   IptcStore store(IptcStore::Access::change);
-  for (const FiledPicture& filed : changes) store.follow(filed.source, filed.target);
+  for (const FiledPicture& filed : changes)
+    store.follow(filed.source, filed.target, filed.change == FiledPicture::Change::copied);
   (void)store.save();  // The old entries are still there, and fit the files under any name.
 }

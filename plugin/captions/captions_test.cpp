@@ -515,24 +515,6 @@ TEST_F(Captions, OfACopyDoNotGoToACameraFileThatWasThereBefore) {
   std::this_thread::sleep_for(std::chrono::milliseconds(20));
   std::filesystem::copy_file(first, second);
   EXPECT_EQ(CaptionFinder().find(at("moved.nef")), captionBlock("zwei"));
-  write({second}, captionBlock("drei"));
-  EXPECT_EQ(CaptionFinder().find(at("moved.nef")), captionBlock("zwei")) << "it is still there";
-}
-
-TEST_F(Captions, OfEarlierVersionsAreFoundAndReplaced) {
-  const std::string camera = put("1.nef", "one picture");
-  write({camera}, captionBlock("alt"));
-  TaggedRecordFile store;
-  ASSERT_EQ(store.open(getPrefsFolder() + "BL_IPTC.prf"), StoreStatus::open);
-  std::vector<std::byte> entry = store.readRecord("IPTF", 1).value();
-  entry.resize(288 + captionBlock("alt").serialise().size());  // They noted nothing behind the data.
-  ASSERT_TRUE(store.writeRecord("IPTF", 1, entry, "1.nef"));
-  ASSERT_TRUE(store.close());
-  EXPECT_EQ(CaptionFinder().find(camera), captionBlock("alt"));
-  write({camera}, captionBlock("neu"));
-  EXPECT_EQ(CaptionFinder().find(camera), captionBlock("neu"));
-  ASSERT_EQ(store.open(getPrefsFolder() + "BL_IPTC.prf"), StoreStatus::open);
-  EXPECT_EQ(store.countRecords("IPTF"), 1);
 }
 
 TEST_F(Captions, OfCameraFilesStayWithTheirBackupsWhenTheFirstIsCorrectedOrRenamed) {
