@@ -515,6 +515,14 @@ TEST_F(Captions, OfACopyDoNotGoToACameraFileThatWasThereBefore) {
   std::this_thread::sleep_for(std::chrono::milliseconds(20));
   std::filesystem::copy_file(first, second);
   EXPECT_EQ(CaptionFinder().find(at("moved.nef")), captionBlock("zwei"));
+  ASSERT_TRUE(createFolderTree(at("again")));
+  std::filesystem::copy_file(first, at("again/2.nef"));
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  for (const std::string& copy : {second, at("again/2.nef")}) {
+    write({copy}, captionBlock("drei"));
+    EXPECT_EQ(CaptionFinder().find(copy), captionBlock("drei"));
+    EXPECT_EQ(CaptionFinder().find(at("moved.nef")), captionBlock("zwei"));
+  }
 }
 
 TEST_F(Captions, OfCameraFilesStayWithTheirBackupsWhenTheFirstIsCorrectedOrRenamed) {

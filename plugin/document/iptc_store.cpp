@@ -73,6 +73,9 @@ class IptcStore::Inquiry {
     return own != other && own.time != 0 && iptcStoredAt(own.time) < entry.storedAt &&
            iptcStoredAt(other.time) <= entry.storedAt;
   }
+  bool cameAfter(const Entry& entry) const {
+    return iptcStoredAt(readFileBirth(path_).time) > entry.storedAt;
+  }
   const FileNote& note() const { return note_; }
   const FileNote& noteWithMark() {
     mark();
@@ -304,7 +307,10 @@ std::vector<IptcStore::Entry> IptcStore::entriesOf(Inquiry& file) const {
 
 bool IptcStore::put(const std::string& imagePath, std::span<const std::byte> data) {
   Inquiry file(imagePath, imagePath);
-  return file.isThere() && replace(entriesOf(file), file.noteWithMark(), data);
+  std::vector<Entry> old = entriesOf(file);
+  // Another program may have renamed the file that they were made for, and a card has brought this one since.
+  std::erase_if(old, [&](const Entry& entry) { return file.cameAfter(entry); });
+  return file.isThere() && replace(old, file.noteWithMark(), data);
 }
 
 bool IptcStore::knows(const std::string& imagePath) const {
