@@ -36,6 +36,7 @@ SaveChoice firstChoice(const OutputPathRequest& request) {
           .folder = startFolder(request.store),
           .name = defaultOutputName(request),
           .ownName = request.ownName,
+          .picture = request.picture,
           .naming = namingSettings(preferences),
           .options = {.jpeg = loadJpegOptions(request.store),
                       .jpeg2000 = loadJpeg2000Options(request.store),
