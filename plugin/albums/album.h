@@ -72,8 +72,6 @@ struct Album {
 
 /// Waiting entries are never among them.
 std::vector<AlbumEntry> collectAlbumEntries(const Album& album, ExportChoice choice);
-/// The entries whose file names are equal but for upper and lower case. Such an album can't be exported.
-std::vector<AlbumEntryId> findDuplicateNames(const Album& album);
 
 /// An album's name is a plain file name of at most 63 bytes that isn't hidden.
 bool isAlbumName(std::string_view name);

@@ -92,7 +92,6 @@ bool deleteAlbum(QWidget* owner, AlbumShelf& shelf, const std::string& name) {
 }
 
 void exportAlbum(QWidget* owner, AlbumShelf& shelf, TaggedRecordFile& appStore, ExportChoice& choice) {
-  if (!findDuplicateNames(shelf.current()).empty()) return showError(Text::filesHaveSameName, owner);
   if (shelf.current().shownCount() == 0)
     return showAlert(Text::noteCaption, "Das Album enthält keine Bilder.", owner);
   ExportFolderField field{};

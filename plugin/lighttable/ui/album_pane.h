@@ -24,7 +24,6 @@ class CblAlbumPane : public CblThumbnailGrid {
   bool isMarkMode() const { return isMarking_; }
   /// Without a value the files' own orientation counts again.
   void storeOrientations(const ListedPictures& pictures);
-  void markDuplicateItems();
 
   /// The pictures move apart or together, so that the arrangement stays.
   void changeSizeClass(int step);
@@ -69,7 +68,6 @@ class CblAlbumPane : public CblThumbnailGrid {
   std::string shownFolder_;
   std::string savedPicture_;  ///< that hasn't been seen yet
   FileStates states_;
-  std::vector<AlbumEntryId> duplicates_;
   bool isMarking_ = false;
   WrittenFiles written_{[this] { followFolder(); }};
   QTimer following_;
