@@ -3,17 +3,13 @@
 #include "launcher/launcher_texts.h"
 #include "launcher/module_file.h"
 #include "platform/files/paths.h"
-#include "platform/string_table.h"
 
 bool ModuleLauncher::launchModule(const std::string& path, const HostOptions& options,
                                   const HostDialogs& dialogs) {
   const std::string name = getFileNamePart(path);
   FileLock& lock = locks_[name];
   if (!lock.isHeld()) lock = FileLock(joinPath(lockFolder_, name + ".lock"));
-  if (!lock.holder().empty()) {
-    dialogs.showError(fillText(launcherText(LauncherText::moduleInUse), {name, lock.holder()}));
-    return false;
-  }
+  if (!lock.holder().empty()) return false;
   if (const AcquireEntryPoint entryPoint = loadAcquireModule(path)) {
     runHostLoop(entryPoint, options, dialogs);
   } else {
