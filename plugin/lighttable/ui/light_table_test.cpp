@@ -267,11 +267,9 @@ TEST_F(LightTableTest, OnlyWhatReachesTheTrashLeaves) {
 
   std::filesystem::remove(blocked);
   window->overview().select(EblItemFilter::all);
-  QTest::keyClick(&window->overview(), Qt::Key_Delete);
-  EXPECT_EQ(namesIn(window->overview()), "abc");
   openPath = inShoot("b.jpg");
   answer({"Ja", "Nein"});
-  window->deleteFiles(pathsOf(window->overview().pictures()));
+  QTest::keyClick(&window->overview(), Qt::Key_Delete);
   EXPECT_EQ(namesIn(window->overview()), "b");
   EXPECT_TRUE(fileExists(at("data/Trash/files/c.tif")));
 
