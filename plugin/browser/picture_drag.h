@@ -39,7 +39,6 @@ struct PictureDrag {
   bool operator==(const PictureDrag&) const = default;
 };
 
-/// Files without places of their own land in a cascade, each a little to the right of and below the last.
 PictureDrag dragOfPaths(EblDragSourceKind kind, const std::vector<std::string>& paths);
 
 /// It offers nothing that another program takes.
