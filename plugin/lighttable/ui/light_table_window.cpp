@@ -1,5 +1,6 @@
 #include "lighttable/ui/light_table_window.h"
 
+#include <QDir>
 #include <QLayout>
 #include <QProgressBar>
 #include <QTabWidget>
@@ -273,6 +274,7 @@ void LightTableWindow::restoreState(const std::string& firstFolder) {
   // A picture may have been saved into the album since, and is selected there.
   const std::vector<std::string> selected =
       paneWithSelection() == album_ ? std::vector<std::string>() : restoreOverviewSelection(store_);
+  navigator_->setBaseFolderPath(QDir::homePath().toStdString());
   navigator_->setOverviewFolderPath(folder.empty() ? getDesktopFolder() : folder);
   overview_->setFolder(navigator_->getOverviewFolderPath(), selected, guest);
   overview_->scrollWhenFilled({0, layout_.overviewScroll});
