@@ -21,6 +21,7 @@ class PreviewCanvas : public PictureView, private PictureTool {
   PreviewTool* everydayTool(const PreviewPointer& pointer) const;
 
   PreviewPointer pointerAt(QPointF place, Qt::KeyboardModifiers modifiers = {}) const;
+  bool letsPreviewMove() const;
   /// Tells whether a press with this button takes hold of the picture.
   bool takesPicture(const PreviewPointer& pointer, Qt::MouseButton button) const;
 
