@@ -150,7 +150,7 @@ void PictureDocument::followPreferences(const PreferencesRecord& former) {
     assignment_ = applyProfileAssignment(*settings_, image());
     if (wasKept) keepProfile();
   }
-  changePolarity(preferences().Internal_Negative);
+  describePicture();
 }
 
 void PictureDocument::assignProfile(const ProfileAssignment& assignment) {
