@@ -76,7 +76,9 @@ std::optional<OutputChoice> getBatchOutputPath(QWidget* owner, const OutputPathR
   storeChoice(choice, isAccepted, request);
   if (!isAccepted) return std::nullopt;
   request.preferences.SaveFile_FileFormat = std::int32_t(choice.type);
-  setNamingSettings(request.preferences, choice.naming);
+  NamingSettings ofNextBatch = choice.naming;
+  if (choice.hasNewName) ofNextBatch.ignoreFrameNames = false;
+  setNamingSettings(request.preferences, ofNextBatch);
   return OutputChoice{{choice.path(), choice.type, isBatch ? std::optional(choice.naming) : std::nullopt},
                       choice.type,
                       choice.options,
