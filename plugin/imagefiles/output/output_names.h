@@ -44,4 +44,5 @@ class OutputNames {
   EblSaveType type_;
   std::optional<NamingSettings> batch_;
   std::set<std::string> usedNames_;
+  bool isBesidePicture_ = false;  ///< The series has come upon the picture, and takes only free names.
 };
