@@ -50,6 +50,7 @@ OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target, Progr
   metadata.scanResolution = frameGeometry(order.frame, order.image.device).xScale;
   metadata.modelNumber = order.image.info.scan.modelNumber;
   metadata.isRawOutput = isUnprocessed(order.frame);
+  metadata.isFromNegative = order.image.mode.negative && !metadata.isRawOutput;
   if (order.frame.keepInfrared && order.image.device.hasInfrared)
     metadata.infrared = [&order, &progress] { return prepareInfraredRun(order, progress); };
   return metadata;

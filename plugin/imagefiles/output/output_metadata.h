@@ -25,6 +25,8 @@ struct OutputMetadata {
   int modelNumber = 0;
   bool isRawOutput = false;
 
+  bool isFromNegative = false;  ///< The rows are the positive.
+
   /// Makes the grey rows of the infrared channel, which a TIFF file keeps behind the picture.
   std::function<Rows()> infrared;
 };

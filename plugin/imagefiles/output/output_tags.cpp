@@ -69,6 +69,11 @@ std::string softwareName() {
   return std::string(ownSoftware) + BL_VERSION;
 }
 
+bool isFinishedNegative(const CblTagDirectory& tags) {
+  const TagEntry* software = tags.findTag(Tag::software);
+  return software && software->text().starts_with(ownSoftware) && software->text().ends_with(ofNegative);
+}
+
 std::string formatLocalTime(const char* format) {
   const std::time_t now = std::time(nullptr);
   std::tm local{};
@@ -96,7 +101,8 @@ CblTagDirectory buildOutputTags(const RowFormat& format, const OutputMetadata& m
   setLength(tags, Tag::pixelXDimension, format.width);
   setLength(tags, Tag::pixelYDimension, format.height);
   if (tags.hasTag(Tag::orientation)) tags.putTagBytes(Tag::orientation, upright);
-  tags.setTagText(Tag::software, softwareName());
+  const bool isFromNegative = metadata.isFromNegative || isFinishedNegative(metadata.sourceTags);
+  tags.setTagText(Tag::software, softwareName().append(isFromNegative ? ofNegative : ""));
   tags.setTagText(Tag::dateTime, formatLocalTime("%Y:%m:%d %H:%M:%S"));
   return tags;
 }

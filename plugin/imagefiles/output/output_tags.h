@@ -14,6 +14,9 @@ std::string softwareName();
 /// The local time, written as `strftime` does.
 std::string formatLocalTime(const char* format);
 
+/// Tells whether this program has made the picture from a negative.
+bool isFinishedNegative(const CblTagDirectory& tags);
+
 /// The source's tags with the size, resolution, date and software of the new picture, which stands upright.
 CblTagDirectory buildOutputTags(const RowFormat& format, const OutputMetadata& metadata);
 void setPixelSizeTags(CblTagDirectory& tags, const RowFormat& format);

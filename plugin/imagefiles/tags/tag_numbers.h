@@ -75,6 +75,8 @@ enum : std::uint16_t { sRgb = 1, adobeRgb = 2, uncalibrated = 0xFFFF };
 
 /// The tag `software` of the program's own files begins so; the version follows.
 constexpr std::string_view ownSoftware = "Brightlane ";
+/// This stands behind the version where a negative has become a positive.
+constexpr std::string_view ofNegative = " (Obverta)";
 
 /// Numbers of the values in the program's own maker note.
 namespace MakerNoteId {
