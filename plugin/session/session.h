@@ -60,6 +60,8 @@ class Session {
     edit(changed);
     changePreferences(changed);
   }
+  /// This is for a choice that the open picture fits already.
+  void openNewPicturesAsNegatives(bool areNegatives);
   ToolSwitches& toolSwitches() { return toolSwitches_; }
   const RunSettings& runSettings() const { return settings_->runSettings(); }
   const WorkingSpace& workingSpace() const { return settings_->workingSpace(); }

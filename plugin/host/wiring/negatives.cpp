@@ -46,7 +46,8 @@ class Negatives : public QObject {
   }
 
   void choose(bool isNegative) {
-    if (isNegative == bench_.isNegative()) return;
+    if (isNegative == bench_.isNegative())
+      return workbench_.session().openNewPicturesAsNegatives(isNegative);
     FrameList frames = workbench_.frames();
     for (FrameSettings& frame : frames) frame.invert = 0;
     if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
