@@ -545,6 +545,29 @@ TEST_F(Captions, OfCameraFilesStayWithTheirBackupsWhenTheFirstIsCorrectedOrRenam
   EXPECT_EQ(CaptionFinder().find(backup), captionBlock("eins"));
 }
 
+/// The last version has stored the picture's print, but neither births nor the whole path.
+TEST_F(Captions, OfTheLastVersionStayWithTheirCopiesAndWithRenamedFiles) {
+  for (const std::string folder : {"Mai", "Juni"}) {
+    ASSERT_TRUE(createFolderTree(at(folder)));
+    const std::string path = put(folder + "/1.nef", "one picture");
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type(std::chrono::hours(1)));
+    write({path}, captionBlock(folder));
+    constexpr std::size_t addedSince = 40;
+    constexpr RecordType type = "IPTF";
+    TaggedRecordFile store;
+    ASSERT_EQ(store.open(getPrefsFolder() + "BL_IPTC.prf"), StoreStatus::open);
+    const std::int32_t id = store.recordIds(type).back();
+    auto entry = store.readRecord(type, id).value();
+    entry.resize(entry.size() - addedSince - path.size());
+    ASSERT_TRUE(store.writeRecord(type, id, entry, "1.nef") && store.close());
+  }
+  for (const std::string folder : {"Mai", "Juni"})
+    EXPECT_EQ(CaptionFinder().find(at(folder + "/1.nef")), captionBlock(folder));
+  std::filesystem::remove(at("Mai/1.nef"));
+  std::filesystem::rename(at("Juni/1.nef"), at("Juni/Oma.nef"));
+  EXPECT_EQ(CaptionFinder().find(at("Juni/Oma.nef")), captionBlock("Juni"));
+}
+
 /// A camera takes several pictures of one size within a second, and a renumbering gives one the name of
 /// another.
 TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {

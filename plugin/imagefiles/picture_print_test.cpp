@@ -8,6 +8,7 @@
 #include <functional>
 #include <random>
 
+#include "imagefiles/noted_file.h"
 #include "imagefiles/output/test_output.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files/test_files.h"
@@ -140,6 +141,18 @@ TEST_F(PicturePrintTest, TellsPicturesOfOneSizeAndOneSecondApart) {
   markOf(2, 100'000);
   std::filesystem::last_write_time(path, second);
   EXPECT_FALSE(isSamePicture(mark, path));
+}
+
+/// Its files have new numbers after each mounting, and local times.
+TEST(NotedFiles, AreKnownOnACardAfterTheClocksWereChangedAndAnotherProgramHasWrittenIntoThem) {
+  constexpr std::int64_t hour = 3'600'000'000'000, tick = 10'000'000;
+  const NotedFile noted{.path = "/card/1.nef", .file = {7, 500 * hour + tick}, .mark = {{100, 500 * hour}}};
+  NotedFile now{.path = noted.path, .file = {8, 501 * hour + tick}, .mark = {{200, 600 * hour}}};
+  EXPECT_TRUE(isSameFile(noted, now));
+  now.path = "/card/2.nef";
+  EXPECT_TRUE(isSameFile(noted, now));
+  now.file.time += tick;
+  EXPECT_FALSE(isSameFile(noted, now));
 }
 
 }  // namespace
