@@ -635,19 +635,20 @@ TEST_F(PrintDialogTest, TextsAreTypedInPlaceAndEveryEndKeepsThem) {
   EXPECT_EQ(topmost().caption.text, "");
   dialog_->sendCommand(undoCommand);
 
-  // A new text is kept by a click elsewhere or by printing, unless it is empty.
-  for (const char* keys : {"", "free", "last"}) {
+  // A new text is kept by a click elsewhere or by printing, unless it is empty. All its lines show, although
+  // the frame was drawn for two.
+  for (const char* keys : {"", "free", "1\r2\r3\r4\r5\rlast"}) {
     dialog_->texts().useTextTool(true);
     const double y = 200 + 20 * double(layout().page().elements.size());
     drag({20, y}, onScreen({90, y + 10}));
     ASSERT_TRUE(dialog_->texts().textEditor());
     type(keys);
-    if (keys != std::string("last")) clickAt({150, 270});
+    if (*keys != '1') clickAt({150, 270});
   }
   printAll();
   EXPECT_EQ(layout().page().elements.size(), 3U);
   EXPECT_EQ(outputOfCommand("pdftotext " + server_.document(1) + " - | tr -s '[:space:]' ' '"),
-            "of quarters.tif free last ");
+            "of quarters.tif free 1 2 3 4 5 last ");
 }
 
 TEST_F(PrintDialogTest, TheCaptionOfAPictureThatItsFileTurnsStandsBelowIt) {

@@ -5,23 +5,29 @@
 #include <QMouseEvent>
 #include <QScrollBar>
 
+#include "print/layout/frame_geometry.h"
 #include "print/text/text_settings.h"
 
 namespace {
 
-/// Keeps the text in the element that it was edited for, whatever else has happened to that meanwhile.
-void storeEditedText(Layout& layout, int pageIndex, const LayoutElement& edited) {
+/// Keeps the text in the element that it was edited for, whatever else has happened to that meanwhile. A free
+/// text that is `depth` high stays as whole as it was while it was typed: its frame grows downwards.
+void storeEditedText(Layout& layout, int pageIndex, const LayoutElement& edited, double depth) {
   if (pageIndex >= layout.pageCount()) return;
   LayoutPage& page = layout.pageAt(pageIndex);
-  const bool isRemoved = edited.isFreeText && !edited.isCell && edited.caption.text.empty();
-  if (edited.id == 0) {
-    if (!isRemoved) selectOnly(page, appendElement(layout, pageIndex, edited));
-  } else if (isRemoved) {
-    deleteElement(page, edited.id);
-  } else if (LayoutElement* element = page.findById(edited.id)) {
-    element->caption = edited.caption;
-    element->note = edited.note;
-  }
+  if (edited.isFreeText && !edited.isCell && edited.caption.text.empty())
+    return deleteElement(page, edited.id);
+  const ElementId id = edited.id != 0 ? edited.id : appendElement(layout, pageIndex, edited);
+  if (edited.id == 0) selectOnly(page, id);
+  LayoutElement* element = page.findById(id);
+  if (!element) return;
+  element->caption = edited.caption;
+  element->note = edited.note;
+  const DoubleRect& frame = element->frame;
+  const double missing = depth + 2 * freeTextInset - frame.height;
+  if (!element->isFreeText || missing <= 0) return;
+  const DoublePoint way = turnPoint({0, missing / 2}, element->angle);
+  setFrame(*element, rectAround(centerOf(frame) + way, frame.width, frame.height + missing));
 }
 
 /// The element with its text upright, as it stands while it is edited.
@@ -89,6 +95,7 @@ void PageTextEditing::endTextEditing() {
   if (const RichText edited = field->text();
       edited != richTextOf(text) && !(text.text.empty() && plainTextOf(edited).empty()))
     text = withRichText(text, edited);
+  const double depth = field->depth();
   if (field->hasFocus()) canvas_.setFocus();
   field->disconnect();
   field->hide();
@@ -96,7 +103,7 @@ void PageTextEditing::endTextEditing() {
   bar_->hide();
   watchInput();
   canvas_.hideText(0, role_);
-  editor_.change([this](Layout& layout) { storeEditedText(layout, page_, element_); });
+  editor_.change([&](Layout& layout) { storeEditedText(layout, page_, element_, depth); });
 }
 
 void PageTextEditing::followLayout() {
