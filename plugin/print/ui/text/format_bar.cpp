@@ -73,7 +73,7 @@ void CblTextFormatBar::chooseFont() {
   const auto show = [&](const TextFont& to) {
     if (!editor_) return;
     editor_->takeBackTrial();
-    if (to != from) editor_->changeFont(from, to);
+    if (to != from) editor_->changeFont(from, to, true);
   };
   editor_->beginTrial();
   show(chooseTextFont(window(), from, show).value_or(from));
@@ -85,7 +85,7 @@ void CblTextFormatBar::chooseColor() {
     if (!editor_) return;
     editor_->takeBackTrial();
     // All of the selection takes the colour, even when the character at the caret has it already.
-    if (chosen) editor_->changeFont({.color = {std::uint8_t(~chosen->red)}}, {.color = *chosen});
+    if (chosen) editor_->changeFont({.color = {std::uint8_t(~chosen->red)}}, {.color = *chosen}, true);
   };
   editor_->beginTrial();
   show(chooseTextColor(window(), first.color, show));

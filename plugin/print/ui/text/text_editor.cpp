@@ -104,13 +104,18 @@ TextAlignment TextEditor::currentAlignment() const {
   return textAlignmentOf(item_->textCursor().blockFormat().alignment());
 }
 
-void TextEditor::changeFont(const TextFont& from, const TextFont& to) {
+void TextEditor::changeFont(const TextFont& from, const TextFont& to, bool orForAll) {
   const QTextCharFormat former = charFormatOf(from);
   QTextCharFormat change = charFormatOf(to);
   for (const int key : change.properties().keys())
     if (change.property(key) == former.property(key)) change.clearProperty(key);
   QTextCursor cursor = item_->textCursor();
   cursor.beginEditBlock();
+  if (QTextCursor all = cursor; orForAll && !cursor.hasSelection()) {
+    all.select(QTextCursor::Document);
+    all.mergeBlockCharFormat(change);
+    all.mergeCharFormat(change);
+  }
   if (cursor.block().length() == 1) cursor.mergeBlockCharFormat(change);
   cursor.mergeCharFormat(change);
   cursor.endEditBlock();

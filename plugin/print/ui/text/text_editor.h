@@ -26,8 +26,9 @@ class TextEditor : public QGraphicsView {
   /// Both are those at the caret.
   TextFont currentFont() const;
   TextAlignment currentAlignment() const;
-  /// The selection, or what is typed next, takes what `to` has in place of `from`; its other formats stay.
-  void changeFont(const TextFont& from, const TextFont& to);
+  /// The selection takes what `to` has in place of `from`; its other formats stay. Without a selection this
+  /// counts for what is typed next, and `orForAll` for the whole text as well.
+  void changeFont(const TextFont& from, const TextFont& to, bool orForAll = false);
   void setCurrentAlignment(TextAlignment alignment);
   void insertText(const std::string& text);
 

@@ -94,6 +94,17 @@ TEST_F(TextEditorTest, ChoosersShowAtOnceAndCancelTakesItBack) {
   });
   bar_.sendCommand(CblTextFormatBar::font);
   EXPECT_EQ(runs(), std::vector<TextRun>({{"a", {}}, {"b", {.points = 24}}}));
+
+  // Without a selection they mean the whole text.
+  press(Qt::Key_Home);
+  whenDialogOpens<QColorDialog>([&](QColorDialog& dialog) {
+    dialog.setCurrentColor(Qt::red);
+    dialog.accept();
+  });
+  bar_.sendCommand(CblTextFormatBar::color);
+  QTest::keyClicks(&editor_, "c");
+  const PageColor red{255, 0, 0};
+  EXPECT_EQ(runs(), std::vector<TextRun>({{"ca", {.color = red}}, {"b", {.points = 24, .color = red}}}));
 }
 
 using TextPropertiesTest = FolderTest;
