@@ -36,6 +36,8 @@ class LayoutCommands : public QObject {
   void selectTemplate(const std::string& key);
   void applyCurrentTemplate();
   void applyTemplateToAllPages();
+  /// Applies it again where the cells still stand as it has put them on the former paper.
+  void fitTemplateToPaper(Layout& layout, const Paper& former);
   void generateGridLayout(int columns, int rows);
   void makeTemplateOfPage();
   void deleteCurrentTemplate();

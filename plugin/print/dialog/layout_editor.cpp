@@ -85,16 +85,18 @@ void LayoutEditor::changeSettings(const std::function<void(PrintDialogSettings&)
   emit settingsChanged();
 }
 
-bool LayoutEditor::setPaper(const Paper& paper, const std::optional<PaperFormat>& chosen) {
-  const bool isOther = std::exchange(paper_, paper) != paper;
+bool LayoutEditor::setPaper(const Paper& paper, const std::optional<PaperFormat>& chosen,
+                            const PaperChange& refit) {
+  const Paper former = std::exchange(paper_, paper);
   bool hasMoved = false;
   if (layout_.format == chosen) {
-    if (isOther) emit changed();
+    if (former != paper) emit changed();
   } else if (!layout_.format) {
     amend([&](Layout& layout) { layout.format = chosen; });
   } else {
     change([&](Layout& layout) {
       layout.format = chosen;
+      refit(layout, former);
       hasMoved = moveIntoArea(layout, paper);
     });
   }

@@ -50,9 +50,10 @@ class LayoutEditor : public QObject {
   bool hasUnsavedWork();
 
   void changeSettings(const std::function<void(PrintDialogSettings&)>& apply);
+  using PaperChange = std::function<void(Layout& layout, const Paper& former)>;
   /// What the printer makes of the paper that was chosen. Only another choice of the user's moves elements:
-  /// those that would lie wholly outside come into the printable area, and the answer is true then.
-  bool setPaper(const Paper& paper, const std::optional<PaperFormat>& chosen);
+  /// after `refit`, those that lie wholly outside come into the printable area, and the answer is true then.
+  bool setPaper(const Paper& paper, const std::optional<PaperFormat>& chosen, const PaperChange& refit);
 
   /// Stores what has changed; false when the store didn't take it.
   bool keep();

@@ -42,6 +42,15 @@ void LayoutCommands::applyTemplateToAllPages() {
   if (answer == Answer::ok && editor_.change(applyToAll)) editor_.barrier();
 }
 
+void LayoutCommands::fitTemplateToPaper(Layout& layout, const Paper& former) {
+  const CblTemplateEntry* entry = currentTemplate();
+  for (int page = 0; entry && page < layout.pageCount(); ++page) {
+    const PrintDialogSettings settings = templateSettings(entry->record, layout.pageAt(page));
+    if (standsAsPut(layout.pageAt(page), templateCells(entry->record, former, settings)))
+      applyTemplateToPage(layout, page, entry->record, editor_.paper(), settings);
+  }
+}
+
 void LayoutCommands::generateGridLayout(int columns, int rows) {
   const auto record = ::generateGridLayout(columns, rows, editor_.paper(), gapsOn(editor_.page()));
   if (!record) return showError("So viele Felder passen mit diesem Rand nicht auf die Seite.", owner());

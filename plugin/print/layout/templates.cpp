@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "platform/string_table.h"
 #include "print/layout/arrangement.h"
@@ -165,6 +166,14 @@ std::vector<TemplateElement> templateCells(const TemplateRecord& record, const P
     }
   }
   return cells;
+}
+
+bool standsAsPut(const LayoutPage& page, const std::vector<TemplateElement>& cells) {
+  const auto isForPicture = [](const TemplateElement& cell) { return cell.type == pictureCellKind; };
+  return std::ranges::any_of(page.elements, &LayoutElement::isPictureCell) &&
+         std::ranges::is_permutation(page.elements | std::views::filter(&LayoutElement::isPictureCell),
+                                     cells | std::views::filter(isForPicture), {}, &LayoutElement::frame,
+                                     &TemplateElement::box);
 }
 
 bool applyTemplateToPage(Layout& layout, int index, const TemplateRecord& record, const Paper& paper,

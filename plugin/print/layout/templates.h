@@ -14,6 +14,9 @@ enum TemplateCellKind : std::int16_t { pictureCellKind = 1, textCellKind };
 std::vector<TemplateElement> templateCells(const TemplateRecord& record, const Paper& paper,
                                            const PrintDialogSettings& settings);
 
+/// Tells whether the page has picture cells, and all stand where a template with these cells has put them.
+bool standsAsPut(const LayoutPage& page, const std::vector<TemplateElement>& cells);
+
 /// Replaces the page's cells and lets its pictures fall into them. What was typed into text cells moves on to
 /// the new ones, or else stays as free text. A photo size that doesn't fit changes nothing and gives false.
 bool applyTemplateToPage(Layout& layout, int page, const TemplateRecord& record, const Paper& paper,
