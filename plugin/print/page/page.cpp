@@ -1,5 +1,6 @@
 #include "print/page/page.h"
 
+#include <algorithm>
 #include <utility>
 
 VisiblePart visiblePartOf(const PagePicture& picture, const DoubleRect& frame) {
@@ -15,6 +16,13 @@ VisiblePart visiblePartOf(const PagePicture& picture, const DoubleRect& frame) {
     std::swap(part.width, part.height);
   }
   return part;
+}
+
+double borderReachOf(const PageElement& element) {
+  double reach = 0;
+  for (const PageBorder& border : element.borders)
+    reach = std::max(reach, border.distance + border.width / 2);
+  return reach;
 }
 
 void moveQuarterTurnIntoPicture(PageElement& element) {

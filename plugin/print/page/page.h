@@ -100,6 +100,9 @@ struct PageElement {
   bool operator==(const PageElement&) const = default;
 };
 
+/// So far the borders stand out of the frame.
+double borderReachOf(const PageElement& element);
+
 /// A line that the program writes itself, in the middle of its box's height and shortened to its width.
 struct PageLabel {
   DoubleRect box = {};

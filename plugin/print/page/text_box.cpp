@@ -25,6 +25,11 @@ double roomOutside(const DoubleRect& frame, TextPlacement side, const DoubleRect
   return area.y + area.height - frame.y - frame.height;
 }
 
+/// A caption stands outside the borders too.
+double gapOf(const PageElement& element, TextRole role) {
+  return textGap + (role == TextRole::note ? 0 : borderReachOf(element));
+}
+
 DoubleRect freeTextBox(const DoubleRect& frame) {
   const double inset = std::min({freeTextInset, frame.width / 4, frame.height / 4});
   return {frame.x + inset, frame.y + inset, frame.width - 2 * inset, frame.height - 2 * inset};
@@ -44,7 +49,8 @@ LineRoom lineRoomOf(const PageElement& element, TextRole role, const Paper& pape
   const double alongFrame = isTurned ? element.frame.height : element.frame.width;
   if (standsBeside(text) == isTurned) return {alongFrame};
   if (role == TextRole::note) return {alongFrame, true};
-  return {std::max(roomOutside(element.frame, text.placement, paper.printable) - textGap, shortestLine),
+  return {std::max(roomOutside(element.frame, text.placement, paper.printable) - gapOf(element, role),
+                   shortestLine),
           true};
 }
 
@@ -53,20 +59,21 @@ DoubleRect textBoxOf(const PageElement& element, TextRole role, double length, d
   if (!element.picture) return freeTextBox(frame);
   const bool isTurned = quarterTurnsOf(element, role) % 2 != 0, isInside = role == TextRole::note;
   const double width = isTurned ? depth : length, height = isTurned ? length : depth;
+  const double gap = gapOf(element, role);
   // Lines along the edge are as long as it is, and their own alignment places them. Others are centred on it.
   DoubleRect box{frame.x + (frame.width - width) / 2, frame.y + (frame.height - height) / 2, width, height};
   switch (textOf(element, role).placement) {
     case TextPlacement::left:
-      box.x = frame.x - textGap - (isInside ? 0 : width);
+      box.x = frame.x - gap - (isInside ? 0 : width);
       break;
     case TextPlacement::right:
-      box.x = frame.x + frame.width + textGap - (isInside ? width : 0);
+      box.x = frame.x + frame.width + gap - (isInside ? width : 0);
       break;
     case TextPlacement::above:
-      box.y = frame.y - textGap - (isInside ? 0 : height);
+      box.y = frame.y - gap - (isInside ? 0 : height);
       break;
     case TextPlacement::below:
-      box.y = frame.y + frame.height + textGap - (isInside ? height : 0);
+      box.y = frame.y + frame.height + gap - (isInside ? height : 0);
       break;
   }
   return box;

@@ -34,6 +34,12 @@ TEST(TextBox, StandsAtEverySideInEveryTurn) {
   }
 }
 
+TEST(TextBox, OnlyACaptionStandsOutsideTheBorders) {
+  const PageElement element{{50, 100, 100, 60}, 0, PagePicture{"a"}, {{2, 3}, {1, -9}}};
+  EXPECT_EQ(textBoxOf(element, TextRole::caption, 100, 4).y, 164.5);
+  EXPECT_EQ(textBoxOf(element, TextRole::note, 100, 4).y, 156.5);
+}
+
 TEST(TextBox, BothMirrorsAreHalfATurn) {
   PageElement element{.picture = PagePicture{"a"}, .caption = {.flipH = true, .quarterTurns = 1}};
   EXPECT_EQ(quarterTurnsOf(element, TextRole::caption), 1);

@@ -74,9 +74,7 @@ void PagePainter::paint(QPainter& painter, const PageLabel& label) {
 }
 
 QRectF PagePainter::boundsOf(const PageElement& element, const Paper& paper) {
-  QRectF bounds = toQRectF(element.frame);
-  for (const PageBorder& border : element.borders)
-    bounds |= grownBy(element.frame, std::max(border.distance + border.width / 2, 0.0));
+  QRectF bounds = grownBy(element.frame, borderReachOf(element));
   for (const TextRole role : {TextRole::caption, TextRole::note}) {
     // Slanted letters reach beyond their box.
     if (const auto place = placeOfText(element, role, paper)) bounds |= grownBy(place->box, freeTextInset);
