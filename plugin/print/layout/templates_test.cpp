@@ -11,7 +11,7 @@
 namespace {
 
 constexpr Paper sheetA3{297, 420, {5, 5, 287, 410}, {5, 5, 287, 410}};
-const std::string tenByFifteen = "Generiere Photogrössen/Portrait/10x15 cm - 4x6 inch.xml";
+const std::string tenByFifteen = "Generiere Fotogrößen/Hochformat/10x15 cm - 4x6 inch.xml";
 
 class Templates : public FolderTest {
  protected:
