@@ -309,7 +309,10 @@ void AlbumShelf::forgetStep() {
 }
 
 Outcome AlbumShelf::undo() {
-  if (!canUndo()) return {};
+  const std::string whereFilesAre =
+      "Strg+Z holt keine Dateien zurück. Gelöschte liegen im Papierkorb des Desktops, verschobene in ihrem "
+      "neuen Ordner.";
+  if (!canUndo()) return Outcome::failed(whereFilesAre);
   // A picture that is still being copied would come back by itself.
   if (current().shownCount() < std::ssize(current().entries))
     return Outcome::failed(stringText(Text::importNotFinished));
@@ -326,9 +329,9 @@ Outcome AlbumShelf::undo() {
   noteChange(file);
   tellChanges();
   if (noteStep(std::move(before)) || !wasTakenOut) return {};
-  return Outcome::failed(
-      "Gelöschte Dateien liegen im Papierkorb des Desktops, verschobene in ihrem neuen Ordner. Holen Sie sie "
-      "dort zurück; danach gibt Strg+Z ihnen im Album Platz, Beschriftung und Markierung wieder.");
+  return Outcome::failed(whereFilesAre +
+                         " Holen Sie sie von dort; danach gibt Strg+Z ihnen im Album Platz, Beschriftung und "
+                         "Markierung wieder.");
 }
 
 void AlbumShelf::saveSoon() {
