@@ -111,6 +111,7 @@ class LightTableWindow : public CblDialog {
   void openFolder(const std::string& folder);
   void followFolder(std::span<const FiledPicture> changes);
   void openAlbum(const std::string& name);
+  void bringAlbum(const std::string& name);
   void openLastAlbum();
   void openChosenImage(ListedPicture picture, bool isFromAlbum);
   ListedPictures chosenPictures(const CblThumbnailGrid& pane);
