@@ -7,15 +7,23 @@
 #include "filing/followers.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
+#include "platform/text.h"
 
 struct CopyQueue::Running {
   CopyRun run;
   std::vector<FileFailure> failures = {};
+  int arrived = 0;
+  std::string lastArrived = {};
   // The worker adds to these, and the interface thread takes all that have come.
   std::mutex mutex = {};
   std::vector<std::size_t> indices = {};
   std::vector<FiledPicture> results = {};
 };
+
+static std::string describeArrival(int count, const std::string& lastArrived) {
+  return (count == 1 ? "1 Bild liegt" : std::to_string(count) + " Bilder liegen") + " jetzt im Ordner „" +
+         textFromBytes(getFileNamePart(getFolderOfPath(lastArrived))) + "“.";
+}
 
 CopyQueue::CopyQueue() : tasks_({.atOnce = 1}), looks_({.atOnce = 1}) {}
 CopyQueue::~CopyQueue() = default;
@@ -34,6 +42,8 @@ void CopyQueue::start(CopyRun run) {
     deliver(*running);
     isCutShort_ |= outcome.isCancelled();
     if (running->run.onEnd) running->run.onEnd();
+    if (running->arrived > 0 && listener.onArrived)
+      listener.onArrived(describeArrival(running->arrived, running->lastArrived));
     for (const std::string& text :
          {describeFailures(running->failures, running->run.whatFailed), outcome.reason, remark})
       message_ = joinedMessages(message_, text);
@@ -85,6 +95,11 @@ void CopyQueue::deliver(Running& running) {
   const std::vector<FiledPicture> results = std::exchange(running.results, {});
   lock.unlock();
   for (FileFailure& failure : failuresOf(results)) running.failures.push_back(std::move(failure));
+  for (const FiledPicture& filed : results) {
+    if (filed.target.empty()) continue;
+    ++running.arrived;
+    running.lastArrived = filed.target;
+  }
   isCutShort_ |= std::ranges::any_of(results, &Outcome::isCancelled, &FiledPicture::outcome);
   for (std::size_t i = 0; i < results.size() && running.run.onFiled; ++i)
     running.run.onFiled(indices[i], results[i]);

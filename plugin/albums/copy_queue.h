@@ -33,6 +33,8 @@ class CopyQueue {
   struct Listener {
     /// The fraction goes from 0 to 1 in each run.
     std::function<void(const std::string& title, float fraction)> onProgress;
+    /// A run has ended. The sentence tells how many pictures it has brought, and where they are.
+    std::function<void(const std::string& news)> onArrived;
     /// All runs have ended. The message tells what failed or was cancelled, and is empty when nothing was.
     std::function<void(const std::string& message)> onIdle;
   };

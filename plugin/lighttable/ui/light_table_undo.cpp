@@ -18,6 +18,8 @@ void LightTableWindow::undo() {
 void LightTableWindow::noteStep(std::function<void()> takeBack) {
   takeBack_ = std::move(takeBack);
   isSplitting_ = false;
+  copyNews_.clear();
+  showStatus();
   store_.deleteRecordsInIdRange(undoCopyType);
   updateLightTableToolbars();
 }

@@ -248,6 +248,7 @@ void LightTableWindow::connectAlbums() {
                                     copyFraction_ = fraction;
                                     showStatus();
                                   },
+                              .onArrived = [this](const std::string& news) { copyNews_ = news; },
                               .onIdle =
                                   [this, tellLater](const std::string& message) {
                                     copyTitle_.clear();
@@ -539,5 +540,6 @@ void LightTableWindow::showStatus() {
   showDlgItem(*this, light_table::cancelCopy, !copyTitle_.empty());
   item<QProgressBar>(*this, light_table::progress)->setValue(int(fraction * progressSteps));
   if (!dropNote_.empty()) text = dropNote_;
+  if (text.empty()) text = copyNews_;
   setDlgItemText(*this, light_table::status, text.empty() ? textFromBytes(overview_->getFolder()) : text);
 }

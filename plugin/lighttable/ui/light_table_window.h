@@ -143,6 +143,7 @@ class LightTableWindow : public CblDialog {
   bool isPointing_ = false;  ///< The pane at the left shows the picture under the pointer.
   std::optional<QPointF> magnified_;
   std::string dropNote_, copyTitle_;
+  std::string copyNews_;  ///< It stands in the status line until the user does something else.
   float copyFraction_ = 0;
   AlbumConversion conversion_;
   CardOffers cardOffers_;
