@@ -73,10 +73,11 @@ TEST_F(GridTest, ClicksAndTheBandSelectBeforeAnyThumbnailIsThere) {
   EXPECT_EQ(selection(), "123");
 }
 
-TEST_F(GridTest, ArrowsFollowTheRowsAndStopAtTheEnds) {
+TEST_F(GridTest, KeysFollowTheRowsAndStopAtTheEnds) {
   const std::pair<Qt::Key, std::string> keys[] = {
-      {Qt::Key_Down, "0"}, {Qt::Key_Left, "0"}, {Qt::Key_Down, "3"},  {Qt::Key_Left, "2"}, {Qt::Key_Up, "2"},
-      {Qt::Key_Down, "5"}, {Qt::Key_Down, "7"}, {Qt::Key_Right, "7"}, {Qt::Key_Up, "4"}};
+      {Qt::Key_Down, "0"}, {Qt::Key_Left, "0"}, {Qt::Key_Down, "3"}, {Qt::Key_Left, "2"},
+      {Qt::Key_Up, "2"},   {Qt::Key_Down, "5"}, {Qt::Key_Down, "7"}, {Qt::Key_Right, "7"},
+      {Qt::Key_Up, "4"},   {Qt::Key_Home, "0"}, {Qt::Key_End, "7"}};
   for (const auto& [key, selected] : keys) {
     QTest::keyClick(&grid, key);
     EXPECT_EQ(selection(), selected);

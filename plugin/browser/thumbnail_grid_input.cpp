@@ -149,6 +149,10 @@ void CblThumbnailGrid::keyPressEvent(QKeyEvent* event) {
   const auto selected = std::ranges::find_if(elements_, &CblRotatableElement::isSelected);
   if (arrowOfKey(key) != Qt::NoArrow) {
     moveSelection(arrowOfKey(key));
+  } else if ((key == Qt::Key_Home || key == Qt::Key_End) && count(EblItemFilter::all) > 0) {
+    emit touched();
+    const ListedPictures shown = pictures();
+    selectElementByPath((key == Qt::Key_Home ? shown.front() : shown.back()).path);
   } else if ((key == Qt::Key_Return || key == Qt::Key_Enter) && selected != elements_.end()) {
     emit activated(pictureOf(*selected));
   } else {
