@@ -36,6 +36,21 @@ TEST_F(AlbumDialogs, SearchUsesOnlyTickedConditions) {
   }
 }
 
+TEST_F(AlbumDialogs, SearchGoesToAFolderThatIsChosenWhileAnAlbumIsTicked) {
+  put("in/a.jpg");
+  const PictureSupply supply{ThumbnailService(RunSettings())};
+  CblSearchDialog dialog(nullptr, *shelf_, supply, shelf_->albumsFolder());
+  dialog.show();
+  for (const std::string& folder : {shelf_->albumsFolder(), at("in/")}) {
+    whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
+      if (folder != shelf_->albumsFolder()) chooser.selectFile(QString::fromStdString(at("in")));
+      static_cast<QDialog&>(chooser).accept();
+    });
+    click(dialog, CblSearchDialog::browse);
+    EXPECT_EQ(getDlgItemText(dialog, CblSearchDialog::folderPath), folder);
+  }
+}
+
 TEST_F(AlbumDialogs, TheExportTellsHowManyPicturesEachChoiceHas) {
   for (const char* name : {"a.jpg", "b.jpg"}) put(albumPath(name));
   startAgain();

@@ -1,8 +1,10 @@
 #include "albums/ui/search_dialog.h"
 
 #include <QDir>
+#include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLayout>
+#include <QLineEdit>
 #include <QProgressBar>
 #include <QTreeWidget>
 #include <algorithm>
@@ -75,6 +77,14 @@ class SearchAlbumChoice : public CblDialog {
  private:
   void onCommand(int id) override {
     if (id == albumList) setItemCheck(*this, inAlbum, true);
+  }
+
+  /// Who chooses a folder means that.
+  void showEvent(QShowEvent* event) override {
+    CblDialog::showEvent(event);
+    const auto leaveAlbum = [this] { setItemCheck(*this, inAlbum, false); };
+    connect(window()->findChild<QFileSystemModel*>(), &QFileSystemModel::rootPathChanged, this, leaveAlbum);
+    connect(window()->findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textChanged, this, leaveAlbum);
   }
 
   const AlbumShelf& shelf_;
