@@ -497,8 +497,14 @@ TEST_F(LightTableTest, TheFirstStartShowsTheUsersPicturesWithTheOneToPractiseOn)
   ASSERT_EQ(store.open(at("new.prf")), StoreStatus::open);
   window.emplace(store, *shelf, supply, links, getAppDataFolder());
   window->showLightTable(supply);
-  settle();
-  EXPECT_EQ(namesIn(window->overview()), "firstown");
+  for (int time = 0; time < 2; ++time) {
+    settle();
+    EXPECT_EQ(namesIn(window->overview()), "firstown");
+    window->showFolder(at("shoot"));
+    settle();
+    EXPECT_EQ(namesIn(window->overview()), "abc");
+    window->showFolder(getSpecialFolder());
+  }
   std::filesystem::remove(own);
 }
 

@@ -27,7 +27,10 @@ CblOverviewPane::CblOverviewPane(const PictureSupply* supply)
 void CblOverviewPane::setFolder(const std::string& folder, const std::vector<std::string>& selectedNames,
                                 const std::string& guest) {
   if (std::exchange(folder_, folder) == folder) return loadFolder();
-  guest_ = guest;
+  if (!guest.empty()) {
+    guest_ = guest;
+    guestFolder_ = folder;
+  }
   toSelect_.clear();
   for (const std::string& name : selectedNames) toSelect_.insert(joinPath(folder, name));
   setNote("Der Ordner wird gelesen …");
@@ -46,8 +49,8 @@ void CblOverviewPane::loadSoon() {
 void CblOverviewPane::loadFolder() {
   if (!isVisible() || folder_.empty()) return;
   written_.watch(folder_);
-  const auto list = [folder = folder_, guest = guest_, mode = sortMode_,
-                     thumbnails = supply_.thumbnails](Progress&) {
+  const auto list = [folder = folder_, guest = folder_ == guestFolder_ ? guest_ : std::string(),
+                     mode = sortMode_, thumbnails = supply_.thumbnails](Progress&) {
     Listing listing{listFolderImages(folder, mode), {}};
     if (const auto file = findPictureFile(guest)) listing.files.insert(listing.files.begin(), *file);
     std::vector<std::string> paths;

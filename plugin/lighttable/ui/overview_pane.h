@@ -14,8 +14,7 @@ class CblOverviewPane : public CblThumbnailGrid {
 
   const std::string& getFolder() const { return folder_; }
   /// The folder that is shown is only read again. The files of these names are selected when another has been
-  /// read. `guest` is a picture from elsewhere
-  /// that is shown before the others.
+  /// read. `guest` is a picture from elsewhere, which stands before the others whenever this folder is shown.
   void setFolder(const std::string& folder, const std::vector<std::string>& selectedNames = {},
                  const std::string& guest = {});
   /// The user has chosen pictures elsewhere while the folder is still being read.
@@ -40,7 +39,7 @@ class CblOverviewPane : public CblThumbnailGrid {
   void loadSoon();
 
   const PictureSupply& supply_;
-  std::string folder_, guest_;
+  std::string folder_, guest_, guestFolder_;
   SortMode sortMode_ = SortMode::name;
   std::unordered_set<std::string> toSelect_;
   bool isLoading_ = false;
