@@ -46,8 +46,7 @@ class Negatives : public QObject {
   }
 
   void choose(bool isNegative) {
-    if (isNegative == bench_.isNegative())
-      return workbench_.session().openNewPicturesAsNegatives(isNegative);
+    if (isNegative == bench_.isNegative()) return workbench_.session().openNewPicturesAsNegatives(isNegative);
     FrameList frames = workbench_.frames();
     for (FrameSettings& frame : frames) frame.invert = 0;
     if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
