@@ -136,7 +136,7 @@ class JobRunning : public JobTest {
   using JobTest::check;
   RunFindings check() const {
     JobPlan plan = planOf(job);
-    return check({&plan, 1}, sourcesOf(job, session.image().path));
+    return check({&plan, 1});
   }
   int widthOf(const std::string& name) const { return glanceAtSourceImage(at(name), {}).info.width; }
 };
@@ -366,6 +366,17 @@ TEST_F(JobRunning, NoEntryTakesTheFileOfOneThatHasLeftTheJob) {
   EXPECT_THAT(plannedNames(), ElementsAre("b.jpg"));
 }
 
+TEST_F(JobRunning, InTheFolderOfTheOriginalsNoneIsReplacedAndAnEntryThatRunsAgainHasItsOwnFile) {
+  drop("out/a.JPG"), drop("out/b.jpg"), drop("out/c.jpeg");
+  put("out/a_1.jpg", "an original"), put("out/c.jpg", "a result that the user may replace");
+  for (const char* when : {"first", "again"}) {
+    EXPECT_THAT(plannedNames(), ElementsAre("a_2.jpg", "b_1.jpg", "c.jpg")) << when;
+    run();
+    job.resetStatus(job.allPositions());
+  }
+  EXPECT_THAT(plannedNames({.originals = {at("out/C.jpg")}}), ElementsAre("a_2.jpg", "b_1.jpg", "c_1.jpg"));
+}
+
 TEST_F(JobRunning, AnEntryThatGetsTheNameOfAnotherLeavesItsFileAlone) {
   drop("a.jpg"), drop("b.jpg");
   run();
@@ -523,23 +534,19 @@ TEST_F(JobRunning, TheCheckHoldsEveryRealNameAgainstTheDiskAndAllSources) {
     const char* title;
     EblSaveType type;
     int bitDepth;
-    bool someExist, overwritesSource, isIncompatible;
-  } cases[] = {{"new", EblSaveType::jpeg, 8, false, false, false},
-               {"there", EblSaveType::jpeg, 8, true, false, false},
-               {"b", EblSaveType::jpeg, 8, true, true, false},
-               {"link", EblSaveType::jpeg, 8, true, true, false},
-               {"line", EblSaveType::jpeg, 1, true, false, true},
-               {"plates", EblSaveType::dcs, 8, true, false, false}};
+    bool someExist, isIncompatible;
+  } cases[] = {{"new", EblSaveType::jpeg, 8, false, false}, {"there", EblSaveType::jpeg, 8, true, false},
+               {"b", EblSaveType::jpeg, 8, false, false},   {"link", EblSaveType::jpeg, 8, false, false},
+               {"line", EblSaveType::jpeg, 1, true, true},  {"plates", EblSaveType::dcs, 8, true, false}};
   job.output.dcs.multiFile = 1;
   job.entries[0].colors.outputColor = OutputColor::cmyk;
-  for (const auto& [title, type, bitDepth, someExist, overwritesSource, isIncompatible] : cases) {
+  for (const auto& [title, type, bitDepth, someExist, isIncompatible] : cases) {
     job.output.type = type;
     setFrameTitle(job.entries[0].frame, title);
     job.entries[0].frame.bitDepth = std::uint8_t(bitDepth);
     const RunFindings found = check();
-    EXPECT_EQ(
-        std::tuple(!found.existingFiles.empty(), found.overwritesSource, found.incompatible.has_value()),
-        std::tuple(someExist, overwritesSource, isIncompatible))
+    EXPECT_EQ(std::pair(!found.existingFiles.empty(), found.incompatible.has_value()),
+              std::pair(someExist, isIncompatible))
         << title;
   }
   EXPECT_THAT(check().exchangedSources, ElementsAre());

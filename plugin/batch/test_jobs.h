@@ -39,9 +39,9 @@ class JobTest : public SessionTest {
     put("scan.jpg", scan);
   }
 
-  static RunFindings check(std::span<JobPlan> plans, const std::vector<std::string>& sources = {}) {
+  static RunFindings check(std::span<JobPlan> plans) {
     Progress progress;
-    return preRunCheck(plans, sources, progress);
+    return preRunCheck(plans, progress);
   }
   /// The user has agreed to replace what is there.
   JobPlan planOf(const JobList& list, const std::vector<int>& positions) const {

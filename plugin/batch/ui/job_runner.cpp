@@ -37,10 +37,6 @@ bool agreesToFindings(QWidget* owner, const RunFindings& findings) {
     if (showAlertDialog(owner, AlertIcon::information, question, {}, AlertButtons::okCancel) != Answer::ok)
       return false;
   }
-  if (findings.overwritesSource) {
-    showAlert(Text::warningCaption, Text::overwritesSource, owner);
-    return false;
-  }
   const auto agrees = [owner](const auto& question) {
     return askYesNo(Text::warningCaption, question, owner) == Answer::yes;
   };
@@ -58,27 +54,28 @@ std::string countOf(int count, const char* one, const char* several) {
 
 }  // namespace
 
-JobPlan JobRunner::plan(const JobList& list, const std::vector<int>& positions) const {
+JobPlan JobRunner::plan(const JobList& list, const std::vector<int>& positions,
+                        const std::vector<std::string>& originals) const {
   const Session& session = job_.session();
-  return planJob(
-      list, positions,
-      {session.preferences(), session.ownPicturePath(), !links_.albumCaption(list.output.folder()).empty()});
+  return planJob(list, positions,
+                 {session.preferences(), session.ownPicturePath(),
+                  !links_.albumCaption(list.output.folder()).empty(), originals});
 }
 
 void JobRunner::startBatch(QWidget* owner, std::vector<int> positions) {
   if (isRunning() || !job_.isOpen()) return;
   const JobList& list = job_.list();
   const bool isAll = positions.empty();
-  JobPlan planned = plan(list, isAll ? list.allPositions() : positions);
+  JobPlan planned = plan(list, isAll ? list.allPositions() : positions, {job_.session().ownPicturePath()});
   if (planned.empty()) {
     emit finished(isAll ? "Kein Eintrag wartet auf seine Bearbeitung." : "Kein markierter Eintrag wartet.");
     return;
   }
-  if (mayRun(owner, {&planned, 1}, sourcesOf(list, job_.session().ownPicturePath()))) run(planned);
+  if (mayRun(owner, {&planned, 1})) run(planned);
 }
 
 /// The check reads pictures, so the windows stay alive meanwhile.
-bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vector<std::string>& sources) {
+bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans) {
   RunFindings findings;
   const auto check = [&,
                       disks = job_.isOpen() ? job_.list().disks : KnownDisks()](Progress& progress) mutable {
@@ -88,7 +85,7 @@ bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vect
       disks.add(folder);
       disks.require(folder);
     }
-    findings = preRunCheck(plans, sources, progress);
+    findings = preRunCheck(plans, progress);
   };
   const Outcome outcome =
       attempt([&] { runWithProgress(owner, {.message = "Dateien prüfen...", .compact = true}, check); });
@@ -101,17 +98,17 @@ bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vect
 void JobRunner::startMultiJob(QWidget* owner, const std::vector<std::string>& names, bool resetsStatus) {
   if (isRunning() || !job_.askSaveJobChanges(owner)) return;
   std::deque<WaitingJob> jobs;
-  std::vector<JobPlan> plans;
-  std::vector<std::string> sources;
+  std::vector<std::string> originals;
   for (const std::string& name : names) {
     std::optional<JobList> list = job_.loadJob(owner, name);
     if (!list) return;
     if (resetsStatus) list->resetStatus(list->allPositions());
-    std::ranges::move(sourcesOf(*list, job_.session().ownPicturePath()), std::back_inserter(sources));
-    plans.push_back(plan(*list, list->allPositions()));
+    std::ranges::move(sourcesOf(*list, job_.session().ownPicturePath()), std::back_inserter(originals));
     jobs.push_back({std::move(*list), {}});
   }
-  if (!mayRun(owner, plans, sources)) return;
+  std::vector<JobPlan> plans;
+  for (const WaitingJob& job : jobs) plans.push_back(plan(job.list, job.list.allPositions(), originals));
+  if (!mayRun(owner, plans)) return;
   for (std::size_t index = 0; index < jobs.size(); ++index) jobs[index].plan = std::move(plans[index]);
   waiting_ = std::move(jobs);
   formerName_ = job_.isOpen() && job_.list().saved ? job_.list().name : "";

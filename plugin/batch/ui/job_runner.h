@@ -48,8 +48,9 @@ class JobRunner : public QObject {
     std::string firstFailure = {}, unsaved = {};
   };
 
-  JobPlan plan(const JobList& list, const std::vector<int>& positions) const;
-  bool mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vector<std::string>& sources);
+  JobPlan plan(const JobList& list, const std::vector<int>& positions,
+               const std::vector<std::string>& originals) const;
+  bool mayRun(QWidget* owner, std::span<JobPlan> plans);
   void run(const JobPlan& plan);
   void runNextJob();
   void endRun();
