@@ -9,16 +9,18 @@
 #include "colormanagement/separation/separation.h"
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
+#include "document/stored_mode.h"
 #include "film/film_stores.h"
 #include "film/negative_conversion.h"
 #include "imagefiles/image_files.h"
+#include "imagefiles/output/output_metadata.h"
+#include "imagefiles/output/output_tags.h"
 #include "imaging/bitmap_rows.h"
 #include "pipeline/source/file_thumbnail.h"
 #include "pipeline/source/source_failure.h"
 #include "pipeline/source/source_image.h"
 #include "platform/error_log.h"
 #include "platform/record_text.h"
-#include "session/picture_stores.h"
 #include "settings/frames/frame_fields.h"
 
 namespace {
@@ -186,14 +188,21 @@ FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOption
   model_.keepRecords(std::move(records));
 }
 
+bool FileEntryMaker::isNegative(const std::string& path) const {
+  const TaggedRecordFile store = stores_.openByStamp(path);
+  const auto shown = isOnlySeen(store) ? std::nullopt : loadPolarity(store);
+  return shown.value_or(model_.mode.negative && !isFinishedNegative(readSourceMetadata(path).sourceTags));
+}
+
 JobEntry FileEntryMaker::entryOfFile(const std::string& path,
                                      std::optional<PreviewOrientation> orientation) const {
   if (path.size() > longestEntryPath) throw WorkFailed("Der Pfad „" + path + "“ ist für einen Job zu lang.");
   // Other programs keep copies beside a picture, such as "a.nef_original".
   if (!isSupportedImageFile(path)) failToOpen(path);
   SourceImage image = glanceAtSourceImage(path, settings_);
-  image.mode = model_.mode;
   JobEntry entry = model_;
+  entry.mode.negative = isNegative(path);
+  image.mode = entry.mode;
   entry.id = newEntryId();
   entry.takeFile(path);
   if (keepsOwnProfile(preferences_, image)) entry.colors.inputMatching = InputMatching::embeddedProfile;

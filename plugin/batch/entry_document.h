@@ -5,6 +5,7 @@
 
 #include "batch/job_entry.h"
 #include "document/frame_files.h"
+#include "session/picture_stores.h"
 
 // From a picture to an entry of a job, and back.
 
@@ -27,14 +28,18 @@ JobEntry entryOfFrame(const PictureDocument& document, FrameSettings frame, cons
 class FileEntryMaker {
  public:
   FileEntryMaker(const PictureDocument& open, const NewEntryOptions& options);
-  /// Without an orientation the file's own counts. Throws `WorkFailed`.
+  /// Without an orientation the file's own counts. What is known of the picture counts more than the choice
+  /// whether it is a negative. Throws `WorkFailed`.
   JobEntry entryOfFile(const std::string& path, std::optional<PreviewOrientation> orientation = {}) const;
 
  private:
+  bool isNegative(const std::string& path) const;
+
   JobEntry model_;
   RunSettings settings_;
   PreferencesRecord preferences_;
   bool keepsResolution_;
+  PictureStores stores_;
 };
 
 /// Takes over all that `edited` says about the picture. Kind and source stay, and the entry waits for a run.

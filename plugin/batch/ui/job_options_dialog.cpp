@@ -28,7 +28,8 @@ class JobOptionsDialog : public CblDialog {
         open_(open),
         frames_(frames),
         store_(open.settings().appStore()),
-        options_{.autoFirst = mayRunAutomatic(frames), .negative = open.mode().negative} {
+        options_{.autoFirst = mayRunAutomatic(frames),
+                 .negative = frames.empty() ? open.preferences().Internal_Negative : open.mode().negative} {
     using Options = NewEntryOptions;
     const auto hasSet = [](const Options& options) { return options.settingsSet.has_value(); };
     const auto types = motifNames(loadUserMotifs(store_));

@@ -109,6 +109,16 @@ TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
   EXPECT_FALSE(jobs.runner().isRunning());
 }
 
+TEST_F(JobWindowTest, FilesBeginAsNegativesWhenNewPicturesDoAndFramesWhenTheirPictureIsOne) {
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
+  session.document().changePolarity(false);
+  dropFiles({putPicture("a.jpg", 60)});
+  answers = {"OK"};
+  jobWindow.sendCommand(JobWindow::addFrame);
+  ASSERT_EQ(jobs.job().entryCount(), 2);
+  EXPECT_TRUE(job().entries[0].mode.negative && !job().entries[1].mode.negative);
+}
+
 TEST_F(JobWindowTest, TheButtonTellsThatOnlyTheSelectedEntriesWillRun) {
   dropFiles({putPicture("a.jpg", 60), putPicture("b.jpg", 60)});
   EXPECT_EQ(getDlgItemText(jobWindow, JobWindow::start), "Starten");
