@@ -65,12 +65,9 @@ JobPlan JobRunner::plan(const JobList& list, const std::vector<int>& positions,
 void JobRunner::startBatch(QWidget* owner, std::vector<int> positions) {
   if (isRunning() || !job_.isOpen()) return;
   const JobList& list = job_.list();
-  const bool isAll = positions.empty();
-  JobPlan planned = plan(list, isAll ? list.allPositions() : positions, {job_.session().ownPicturePath()});
-  if (planned.empty()) {
-    emit finished(isAll ? "Kein Eintrag wartet auf seine Bearbeitung." : "Kein markierter Eintrag wartet.");
-    return;
-  }
+  if (positions.empty()) positions = list.allPositions();
+  JobPlan planned = plan(list, positions, {job_.session().ownPicturePath()});
+  if (planned.empty()) return void(emit finished("Schon gelaufen. Rechtsklick: „Reset des Status“"));
   if (mayRun(owner, {&planned, 1})) run(planned);
 }
 
