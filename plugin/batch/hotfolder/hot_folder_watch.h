@@ -50,9 +50,12 @@ class HotFolderWatch {
 
  private:
   struct Folder;
+  struct Look;
   struct Run;
 
-  void takeListings(const std::vector<FolderListing>& listings, Time begun);
+  /// It is told once.
+  void noteObstacle(Folder& folder, const std::string& obstacle) const;
+  void takeLooks(const std::vector<Look>& looks, Time begun);
   void beginRuns();
   void process(const std::shared_ptr<Run>& run);
   void showProgress(Run& run, const ProgressState& state) const;

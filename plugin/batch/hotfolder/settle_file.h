@@ -45,6 +45,7 @@ ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedF
 enum class FileState {
   isNew,   ///< It has left its folder, or has changed. Whatever has its name there is a new file.
   isOpen,  ///< A program is writing it, so it has its turn when that has closed it.
+  waits,   ///< The folder that it should go to was missing, so it has its turn when that is back.
   /// It has its result, and a copy where it belongs. It has another turn when it has rested for minutes, and
   /// leaves then.
   rests,
