@@ -55,9 +55,11 @@ class HotFolderWindow : public testing::Test {
 TEST_F(HotFolderWindow, SendsTheListAfterEveryChange) {
   open();
   EXPECT_THAT(kinds, testing::IsEmpty());
-  EXPECT_TRUE(panel->findItem(HotFolderSettings::noArchiveWarning)->isVisible());
   EXPECT_FALSE(panel->findItem(HotFolderSettings::cropToFrame)->isEnabled());
   click(*window, HotFolderDialog::add);
+  window->resize(window->minimumSizeHint());
+  const QWidget* warning = panel->findItem(HotFolderSettings::noArchiveWarning);
+  EXPECT_TRUE(warning->isVisible() && warning->width() >= warning->sizeHint().width());
   EXPECT_FALSE(window->findItem(HotFolderDialog::add)->isEnabled());
   entries->item(1)->setText("Łódź");
   QTest::keyClick(panel->findItem(HotFolderSettings::settingsSet), Qt::Key_End);

@@ -124,7 +124,7 @@ Node HotFolderSettings::folderRow(const std::string& name, Item id, Folder folde
   const auto isEmpty = [folder](const HotFolderRecord& record) { return (record.*folder).empty(); };
   const Node path = control<CblPathLabel>(0).showing(record_, folder);
   return row({label(name), path.shownWhen(record_, std::not_fn(isEmpty)).atLeast(pathWidth).stretched(),
-              whileEmpty.shownWhen(record_, isEmpty).atLeast(pathWidth).stretched(),
+              whileEmpty.shownWhen(record_, isEmpty).stretched(),
               button(id, "...").with([](QWidget& control) { control.setFixedWidth(buttonWidth); })});
 }
 
