@@ -33,13 +33,9 @@ JobWindow& JobManager::openJobList() {
   QWidget* owner = getOwnerWindow();
   if (!job_.isOpen() && !window_) job_.newJob(owner);
   if (!window_) window_ = new JobWindow(owner, *this);
-  if (window_->parentWidget() != owner) {
-    const QRect place = window_->geometry();
-    window_->setParent(owner, window_->windowFlags());
-    window_->setGeometry(place);
-  }
-  owner->installEventFilter(this);
   auto& window = static_cast<JobWindow&>(*window_);
+  if (window.parentWidget() != owner) window.changeOwner(owner);
+  owner->installEventFilter(this);
   window.showState();
   window.show();
   window.raise();

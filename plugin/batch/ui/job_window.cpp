@@ -82,6 +82,12 @@ JobWindow::JobWindow(QWidget* owner, JobManager& manager)
   placeDialogAtSavedPosition(*this, jobWindowPosition, usualPlace(manager.workbench(), width()));
 }
 
+void JobWindow::changeOwner(QWidget* owner) {
+  const QPoint place = std::exchange(otherPlace_, pos()).value_or(usualPlace(manager_.workbench(), width()));
+  setParent(owner, windowFlags());
+  move(place);
+}
+
 EntryList& JobWindow::list() const {
   return *item<EntryList>(*this, entries);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -55,6 +56,8 @@ class JobWindow : public CblDialog {
   /// Asks for the options, and adds the files, or the pictures of one folder.
   void addPictures(const std::vector<DroppedPicture>& pictures);
   void showState();
+  /// The window has a place of its own over the light table, and one over the main window.
+  void changeOwner(QWidget* owner);
 
  private:
   void onCommand(int id) override;
@@ -82,4 +85,5 @@ class JobWindow : public CblDialog {
 
   JobManager& manager_;
   bool isSwitchingEntry_ = false;
+  std::optional<QPoint> otherPlace_;
 };
