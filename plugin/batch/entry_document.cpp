@@ -13,8 +13,6 @@
 #include "film/film_stores.h"
 #include "film/negative_conversion.h"
 #include "imagefiles/image_files.h"
-#include "imagefiles/output/output_metadata.h"
-#include "imagefiles/output/output_tags.h"
 #include "imaging/bitmap_rows.h"
 #include "pipeline/source/file_thumbnail.h"
 #include "pipeline/source/source_failure.h"
@@ -188,12 +186,6 @@ FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOption
   model_.keepRecords(std::move(records));
 }
 
-bool FileEntryMaker::isNegative(const std::string& path) const {
-  const TaggedRecordFile store = stores_.openByStamp(path);
-  const auto shown = isOnlySeen(store) ? std::nullopt : loadPolarity(store);
-  return shown.value_or(model_.mode.negative && !isFinishedNegative(readSourceMetadata(path).sourceTags));
-}
-
 JobEntry FileEntryMaker::entryOfFile(const std::string& path,
                                      std::optional<PreviewOrientation> orientation) const {
   if (path.size() > longestEntryPath) throw WorkFailed("Der Pfad „" + path + "“ ist für einen Job zu lang.");
@@ -201,7 +193,7 @@ JobEntry FileEntryMaker::entryOfFile(const std::string& path,
   if (!isSupportedImageFile(path)) failToOpen(path);
   SourceImage image = glanceAtSourceImage(path, settings_);
   JobEntry entry = model_;
-  entry.mode.negative = isNegative(path);
+  entry.mode.negative = knownPolarity(path, stores_.openByStamp(path)).value_or(model_.mode.negative);
   image.mode = entry.mode;
   entry.id = newEntryId();
   entry.takeFile(path);

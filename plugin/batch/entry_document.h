@@ -33,8 +33,6 @@ class FileEntryMaker {
   JobEntry entryOfFile(const std::string& path, std::optional<PreviewOrientation> orientation = {}) const;
 
  private:
-  bool isNegative(const std::string& path) const;
-
   JobEntry model_;
   RunSettings settings_;
   PreferencesRecord preferences_;
