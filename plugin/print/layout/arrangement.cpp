@@ -195,13 +195,9 @@ void dropImageOnFrame(LayoutPage& page, ElementId pictureId, ElementId cellId, b
   }
   picture.angle = normalizedAngle(cell.angle + 90 * turns);
 
-  constexpr double tolerance = 0.01;
-  if (fill && std::hypot(picture.frame.width - width, picture.frame.height - height) < tolerance) {
-    // It was cropped for such a cell, and the user may have chosen what is seen.
-    offsetBy(picture, centerOf(cell.frame) - centerOf(picture.frame));
-  } else if (fill) {
-    picture.frame = rectAround(centerOf(cell.frame), width, height);
-    picture.pictureRect = fitAspectInRect(picture.frame, shape.width / shape.height);
+  if (fill) {
+    // The user may have chosen what is seen.
+    setFrame(picture, rectAround(centerOf(cell.frame), width, height));
   } else {
     picture.frame = shape;
     offsetBy(picture, centerOf(cell.frame) - centerOf(shape));

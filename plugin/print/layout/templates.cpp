@@ -170,6 +170,13 @@ std::vector<TemplateElement> templateCells(const TemplateRecord& record, const P
 
 bool standsAsPut(const LayoutPage& page, const std::vector<TemplateElement>& cells) {
   const auto isForPicture = [](const TemplateElement& cell) { return cell.type == pictureCellKind; };
+  const auto isFree = [&](auto kind) {
+    return std::ranges::any_of(page.elements, [&](const LayoutElement& element) {
+      return (element.*kind)() && element.partner == 0;
+    });
+  };
+  // A picture that the user has put beside free cells must not fall into one.
+  if (isFree(&LayoutElement::isPicture) && isFree(&LayoutElement::isPictureCell)) return false;
   return std::ranges::any_of(page.elements, &LayoutElement::isPictureCell) &&
          std::ranges::is_permutation(page.elements | std::views::filter(&LayoutElement::isPictureCell),
                                      cells | std::views::filter(isForPicture), {}, &LayoutElement::frame,
