@@ -53,7 +53,8 @@ class Originals {
   /// A name that differs in capitals alone would be the same on a memory stick.
   bool contains(const std::string& path) const {
     const auto file = fileAt(path);
-    return paths_.contains(upperCaseText(path)) || (file && files_.contains(*file));
+    return paths_.contains(upperCaseText(path)) || (file && files_.contains(*file)) ||
+           hasTwinInCapitals(path);
   }
 
  private:

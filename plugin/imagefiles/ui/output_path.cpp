@@ -77,7 +77,8 @@ std::optional<OutputChoice> getBatchOutputPath(QWidget* owner, const OutputPathR
   if (!isAccepted) return std::nullopt;
   request.preferences.SaveFile_FileFormat = std::int32_t(choice.type);
   NamingSettings ofNextBatch = choice.naming;
-  if (choice.hasNewName) ofNextBatch.ignoreFrameNames = false;
+  // A series that goes on from batch to batch keeps its name.
+  if (choice.hasNewName && choice.naming.resetBeforeBatch) ofNextBatch.ignoreFrameNames = false;
   setNamingSettings(request.preferences, ofNextBatch);
   return OutputChoice{{choice.path(), choice.type, isBatch ? std::optional(choice.naming) : std::nullopt},
                       choice.type,

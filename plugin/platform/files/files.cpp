@@ -22,6 +22,7 @@
 #include "platform/files/plain_file.h"
 #include "platform/files/stream.h"
 #include "platform/outcome.h"
+#include "platform/text.h"
 
 namespace fs = std::filesystem;
 
@@ -194,6 +195,12 @@ bool copyFileWithProgress(const std::string& source, const std::string& target,
                           const CopyProgress& progress) {
   NewFile copy(target);
   return copyContents(source, copy, progress) && copy.commitOver();
+}
+
+bool hasTwinInCapitals(const std::string& path) {
+  const PathParts parts = splitPath(path);
+  const std::string twin = parts.folder + parts.name + upperCaseText(parts.extension);
+  return twin != path && fileExists(twin) && !isSameEntry(twin, path);
 }
 
 bool moveFile(const std::string& source, const std::string& target, const CopyProgress& progress) {

@@ -23,6 +23,9 @@ bool isOpenForWriting(const std::string& path);
 /// Tells whether both paths name one entry of a folder, as "a.JPG" and "a.jpg" do on some disks. A link and
 /// its target are two entries, and so are two hard links.
 bool isSameEntry(const std::string& first, const std::string& second);
+/// Tells whether a camera's "a.JPG" stands where "a.jpg" is to be written: on a memory stick they would be
+/// one.
+bool hasTwinInCapitals(const std::string& path);
 
 /// The answer is no when one of them can't be read.
 bool haveSameContents(const std::string& first, const std::string& second);

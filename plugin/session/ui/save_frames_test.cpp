@@ -228,6 +228,22 @@ TEST_F(SaveFrames, NoOtherOriginalMakesRoomForThePicture) {
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("page_3.tif"), at("Stapel Bild0003.tif")));
 }
 
+TEST_F(SaveFrames, ACamerasFileOfTheSameNameKeepsItsNameOnAMemoryStickToo) {
+  put("photo.TIF", "another original");
+  typed_ = "photo.tif";
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("photo_1.tif")));
+}
+
+TEST_F(SaveFrames, AFrameBesideThePicturesNamesakeReplacesItsOwnFile) {
+  answer_ = "Ersetzen";
+  put("three.tif", "the result of the last time");
+  typed_ = "page.tif";
+  ASSERT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("page.tif")));
+  ASSERT_TRUE(session.openPicture(at("page.tif")).isDone());
+  makeBatch({"page", "three"});
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("page_1.tif"), at("three.tif")));
+}
+
 TEST_F(SaveFrames, AFileThatAppearsAfterTheQuestionStays) {
   makeBatch({"one", "two"});
   put("one.tif", "old");
