@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "batch/job_folder.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/text.h"
 #include "session/session.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
@@ -66,8 +68,17 @@ void JobRunner::startBatch(QWidget* owner, std::vector<int> positions) {
   if (isRunning() || !job_.isOpen()) return;
   const JobList& list = job_.list();
   if (positions.empty()) positions = list.allPositions();
-  JobPlan planned = plan(list, positions, {job_.session().ownPicturePath()});
+  JobPlan planned = plan(list, positions);
   if (planned.empty()) return void(emit finished("Schon gelaufen. Rechtsklick: „Reset des Status“"));
+  const auto isOpen = [open = job_.session().ownPicturePath()](const PlannedEntry& entry) {
+    return isSameEntry(entry.target.path, open);
+  };
+  // Many look at a result, correct its entry and run that again.
+  if (const auto found = std::ranges::find_if(planned, isOpen); found != planned.end())
+    return showAlert(Text::noteCaption,
+                     "Der Job ersetzt „" + textFromBytes(getFileNamePart(found->target.path)) +
+                         "“. Öffnen Sie im Hauptfenster bitte zuerst ein anderes Bild.",
+                     owner);
   if (mayRun(owner, {&planned, 1})) run(planned);
 }
 

@@ -49,7 +49,7 @@ class JobRunner : public QObject {
   };
 
   JobPlan plan(const JobList& list, const std::vector<int>& positions,
-               const std::vector<std::string>& originals) const;
+               const std::vector<std::string>& originals = {}) const;
   bool mayRun(QWidget* owner, std::span<JobPlan> plans);
   void run(const JobPlan& plan);
   void runNextJob();
