@@ -125,7 +125,7 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
   dropUnnamedRecords(store_);
   changeRawDevelopment(loadRawSettings(store_, image().raw.development));
   file_.image.mode = loadScanMode(store_, device());
-  changePolarity(preferences().Internal_Negative);
+  changePolarity(knownPolarity(image().path, store_).value_or(preferences().Internal_Negative));
   const auto storedOrientation = loadPreviewOrientation(store_);
   orientation_ = storedOrientation.value_or(firstFrame ? orientationOfFrame(*firstFrame)
                                                        : orientationFromExifCode(image().exifOrientation));

@@ -14,7 +14,7 @@ void tellWindow(const HotFolderMessage& message) {
 }
 
 void tellProblem(const std::string& text) {
-  writeErrorLog(text);
+  if (!text.empty()) writeErrorLog(text);
   tellWindow({HotFolderSignal::problem, text});
 }
 

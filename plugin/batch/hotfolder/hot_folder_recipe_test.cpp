@@ -89,6 +89,16 @@ TEST_F(HotFolderOrder, FilesAreNegativesWhenTheOpenPictureIsOne) {
   EXPECT_TRUE(isNegative());
 }
 
+TEST_F(HotFolderOrder, AFinishedNegativeIsAPositive) {
+  session.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
+  Progress progress;
+  const FrameFile finished =
+      planFrameFile(session.document(), session.frames().front(), {at("finished.jpg"), EblSaveType::jpeg});
+  ASSERT_EQ(writeFrameFile(finished, progress).reason, "");
+  EXPECT_TRUE(plan(file).run.order.image.mode.negative);
+  EXPECT_FALSE(plan(finished.target.path).run.order.image.mode.negative);
+}
+
 TEST_F(HotFolderOrder, ASetCountsAsItWasSavedWhateverIsChosenLater) {
   const GreyConversionSettings red{.mode = GreyMode::weights, .weights = {0.9, 0.05, 0.05}};
   RecordBytes set = bytesOfRecord(session.frames().front());

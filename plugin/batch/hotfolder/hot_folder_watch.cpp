@@ -161,7 +161,7 @@ void HotFolderWatch::look() {
 }
 
 void HotFolderWatch::noteObstacle(Folder& folder, const std::string& obstacle) const {
-  if (std::exchange(folder.obstacle, obstacle) != obstacle && !obstacle.empty()) listener_.problem(obstacle);
+  if (std::exchange(folder.obstacle, obstacle) != obstacle) listener_.problem(obstacle);
 }
 
 void HotFolderWatch::takeLooks(const std::vector<Look>& looks, Time begun) {

@@ -53,7 +53,7 @@ class HotFolderWatch {
   struct Look;
   struct Run;
 
-  /// It is told once.
+  /// It is told once, and an empty text when it has gone.
   void noteObstacle(Folder& folder, const std::string& obstacle) const;
   void takeLooks(const std::vector<Look>& looks, Time begun);
   void beginRuns();
