@@ -72,9 +72,11 @@ TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, cons
 
 void deleteFilesAfterAsking(QWidget* owner, std::vector<std::string> paths, const std::string& openPath) {
   if (paths.empty()) return;
+  // An album's copy has the name of the original.
+  const std::string from = " aus „" + textFromBytes(getFileNamePart(getFolderOfPath(paths.front()))) + "“";
   const std::string which = paths.size() == 1
-                                ? "„" + textFromBytes(getFileNamePart(paths.front())) + "“ kommt"
-                                : std::to_string(paths.size()) + " Dateien kommen";
+                                ? "„" + textFromBytes(getFileNamePart(paths.front())) + "“" + from + " kommt"
+                                : std::to_string(paths.size()) + " Dateien" + from + " kommen";
   const std::string question = stringText(Text::askDeleteFiles) + "\n\n" + which + " in den Papierkorb.";
   if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return;
   const auto open =
