@@ -113,7 +113,8 @@ bool JobEditor::store(QWidget* owner) {
 
 void JobEditor::commitEditedJobEntry(QWidget* owner) {
   if (!workbench_.commitHeldField() && store(owner))
-    workbench_.shell().showNote("Die Einstellungen stehen jetzt im Jobeintrag.");
+    workbench_.shell().showNote(
+        "Die Einstellungen stehen jetzt im Jobeintrag. „Abbrechen“ führt zurück zu Ihrem Bild.");
 }
 
 bool JobEditor::settleChanges(QWidget* owner) {
