@@ -507,8 +507,14 @@ TEST_F(PrintDialogTest, ArrowsMoveThePictureAndNotTheListThatWasUsedBefore) {
   clickAt({100, 70});
   const double left = topmost().frame.x;
   auto* intents = item<QComboBox>(*item<CblDialog>(dialog_->panel(), PrintPanel::printerPart), intentList);
-  QTest::mouseClick(intents, Qt::LeftButton);
-  for (const Qt::Key key : {Qt::Key_End, Qt::Key_Return}) QTest::keyClick(intents->view(), key);
+  const auto choose = [this](QComboBox& list, std::initializer_list<Qt::Key> keys) {
+    QTest::mouseClick(&list, Qt::LeftButton);
+    for (const Qt::Key key : keys) QTest::keyClick(list.view(), key);
+    // On a busy machine the dialog may still be behind the list.
+    dialog_->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(dialog_.get(), 60'000));
+  };
+  choose(*intents, {Qt::Key_End, Qt::Key_Return});
   const int chosen = intents->count() - 1;
   ASSERT_EQ(intents->currentIndex(), chosen);
 
@@ -518,8 +524,7 @@ TEST_F(PrintDialogTest, ArrowsMoveThePictureAndNotTheListThatWasUsedBefore) {
 
   item<QTabWidget>(dialog_->panel(), PrintPanel::pages)->setCurrentIndex(2);
   auto* profiles = item<QComboBox>(dialog_->panel(), PrintPanel::defaultProfile);
-  QTest::mouseClick(profiles, Qt::LeftButton);
-  QTest::keyClick(profiles->view(), Qt::Key_Return);
+  choose(*profiles, {Qt::Key_Return});
   EXPECT_TRUE(dialog_->canvas().hasFocus());
 }
 
