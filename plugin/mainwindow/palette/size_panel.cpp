@@ -60,12 +60,6 @@ constexpr RecordType outputLocksType{"PalL"};
 constexpr double largestNumber = 999999;
 constexpr int fieldWidth = 56, unitWidth = 38;
 
-/// From here on a face looks squeezed.
-bool isDistorted(const FrameSettings& frame) {
-  constexpr float leastSeen = 0.01F;
-  return std::abs(frame.scaleX / frame.scaleY - 1) > leastSeen;
-}
-
 Node field(SizePanelItem id) {
   return number(id, 0, largestNumber).with([](QWidget& control) { control.setFixedWidth(fieldWidth); });
 }
