@@ -18,7 +18,7 @@ void LightTableWindow::undo() {
 void LightTableWindow::noteStep(std::function<void()> takeBack) {
   takeBack_ = std::move(takeBack);
   isSplitting_ = false;
-  copyNews_.clear();
+  news_.clear();
   showStatus();
   store_.deleteRecordsInIdRange(undoCopyType);
   updateLightTableToolbars();
