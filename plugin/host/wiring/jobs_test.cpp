@@ -84,6 +84,7 @@ TEST_F(WiredJobs, ADesktopThatEndsTheSessionWaitsForTheQuestionAboutAnUnsavedJob
   EXPECT_TRUE(logOut({}));
   OpenJob& job = workbench.findChild<JobManager*>()->job();
   job.newJob(&window);
+  job.list().entries.resize(1);
   job.list().modified = true;
   EXPECT_FALSE(logOut("Abbrechen"));
   EXPECT_TRUE(job.list().modified);
