@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "autodetect/finder/found_frames.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
@@ -139,6 +140,8 @@ SearchedPreview searchedPreviewOf(RunOrder order, const PreviewPictures& picture
   order.frame.setUprightRect(pictures.geometry.shown);
   std::shared_ptr<const Samples> samples = pictures.source;
   if (isConverted) {
+    // The same frames are found in every working space.
+    order.settings.colors.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
     samples = withGamma(*samples, gammaOfProfile(order));
     order.image.profile = {};
     order.records.calibration = nullptr;

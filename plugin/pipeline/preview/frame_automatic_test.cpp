@@ -67,6 +67,8 @@ TEST_F(FrameAutomatic, AProfileHidesNoLightSideOfAPrintFromTheSearch) {
   EXPECT_EQ(shown.uncorrected->color(60, 80).green, shown.uncorrected->color(180, 80).green);
   const auto searched = searchedPreviewOf(order, shown).pictures.uncorrected;
   EXPECT_LT(searched->color(60, 80).green + 8, searched->color(180, 80).green);
+  order.settings.colors.workingProfile = standardProfilePath(StandardProfile::sRgb);
+  EXPECT_EQ(*searchedPreviewOf(order, shown).pictures.uncorrected, *searched);
 }
 
 TEST_F(FrameAutomatic, SmallLightsCountInTheLargePreviewAndANegativeIsMeasuredAsAPositive) {
