@@ -57,7 +57,10 @@ TEST_F(FrameAutomatic, AGreyFrameIsMeasuredInTheChannelThatItIsMadeOf) {
 }
 
 TEST_F(FrameAutomatic, AProfileHidesNoLightSideOfAPrintFromTheSearch) {
-  open([](int x, int) { return x < fileWidth / 2 ? Color{0.9, 0.9, 0.9} : Color{0.97, 0.97, 0.97}; });
+  open([](int x, int y) {
+    const double level = y < 40 ? 0.3 : x < fileWidth / 2 ? 0.9 : 0.97;
+    return Color{level, level, level};
+  });
   // To a scanner's profile all is white from the target's white on.
   std::array<cmsUInt16Number, 256> curve;
   for (std::size_t i = 0; i < curve.size(); ++i)
@@ -68,7 +71,7 @@ TEST_F(FrameAutomatic, AProfileHidesNoLightSideOfAPrintFromTheSearch) {
   const auto searched = searchedPreviewOf(order, shown).pictures.uncorrected;
   EXPECT_LT(searched->color(60, 80).green + 8, searched->color(180, 80).green);
   order.settings.colors.workingProfile = standardProfilePath(StandardProfile::sRgb);
-  EXPECT_EQ(*searchedPreviewOf(order, shown).pictures.uncorrected, *searched);
+  EXPECT_EQ(*searchedPreviewOf(order, shown).pictures.uncorrected, *searched) << "in every working space";
 }
 
 TEST_F(FrameAutomatic, SmallLightsCountInTheLargePreviewAndANegativeIsMeasuredAsAPositive) {
