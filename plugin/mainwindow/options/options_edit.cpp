@@ -120,6 +120,7 @@ void OptionsEdit::loadOptionSet(const RecordBytes& record) {
   const int largePreview = std::clamp(loaded->General_Large_Prescan, 1, device_.options.largestPreviewFactor);
   checkPreferences(*loaded, factoryPreferences(host), host);
   loaded->General_Large_Prescan = largePreview;
+  loaded->Internal_Negative = options_.Internal_Negative;  // Only hot folders take it from a set.
   // A set may be older than the calibration with which the picture was corrected or saved.
   const ProfileAssignment own = workbench_.session().profileAssignment();
   set(*loaded);
