@@ -109,6 +109,7 @@ class TextEntry : public CblDialog {
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;
+  bool onOutsideInput(QWidget& target, QEvent& input) override;
 };
 
 /// Puts the text field where the edited text is.
@@ -130,6 +131,12 @@ bool TextEntry::eventFilter(QObject* watched, QEvent* event) {
     }
   }
   return CblDialog::eventFilter(watched, event);
+}
+
+/// Whoever clicks on the next caption means to keep this one. What is typed then doesn't belong to it.
+bool TextEntry::onOutsideInput(QWidget&, QEvent& input) {
+  if (input.type() == QEvent::MouseButtonPress) sendCommand(okCommand);
+  return false;
 }
 
 }  // namespace

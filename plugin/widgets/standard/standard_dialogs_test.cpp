@@ -167,6 +167,16 @@ TEST(Notices, TextEntryKeepsTheTextWhenTabIsPressedFirst) {
   }
 }
 
+TEST(Notices, AClickBesideTheTextEntryKeepsTheText) {
+  QWidget beside;
+  beside.show();
+  whenDialogOpens([&](CblDialog& dialog) {
+    item<QPlainTextEdit>(dialog, 1402)->setPlainText("Hafen");
+    QTest::mouseClick(&beside, Qt::LeftButton);
+  });
+  EXPECT_EQ(showTextEntry(nullptr, QRect(), "Meer"), "Hafen");
+}
+
 TEST(Notices, TextEntryStandsOverTheText) {
   QPoint place;
   whenDialogOpens([&](CblDialog& dialog) {
