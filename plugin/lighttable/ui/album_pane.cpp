@@ -234,11 +234,8 @@ void CblAlbumPane::mousePressEvent(QMouseEvent* event) {
   const CblRotatableElement* hit = event->button() == Qt::LeftButton ? elementAt(event->pos()) : nullptr;
   if (!hit) return CblThumbnailGrid::mousePressEvent(event);
   const std::string path = hit->file.path;
-  const CellParts parts = partsOf(*hit);
-  const QPoint place = toSheet(event->pos());
   const bool isPlain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
-  if (isPlain && parts.nameLine.contains(place)) return editName(path, parts.nameLine);
-  if (isPlain && parts.captionLine.contains(place)) return editCaption(path, parts.captionLine);
+  if (isPlain && editTextAt(event->pos())) return;
   if (isMarking_) {
     return editAsStep([&](Album& album) {
       if (AlbumEntry* entry = album.findPath(path)) entry->isMarked = !entry->isMarked;
@@ -269,10 +266,26 @@ QRect CblAlbumPane::placeOnScreen(const QRect& line) const {
   return {viewport()->mapToGlobal(toViewport(line).topLeft()), line.size()};
 }
 
-void CblAlbumPane::editName(const std::string& path, const QRect& line) {
+bool CblAlbumPane::editTextAt(QPoint place) {
+  const CblRotatableElement* hit = elementAt(place);
+  if (!hit) return false;
+  const std::string path = hit->file.path;
+  const CellParts parts = partsOf(*hit);
+  std::optional<QPoint> next;
+  if (parts.nameLine.contains(toSheet(place)))
+    editName(path, parts.nameLine, next);
+  else if (parts.captionLine.contains(toSheet(place)))
+    editCaption(path, parts.captionLine, next);
+  else
+    return false;
+  if (next) editTextAt(viewport()->mapFromGlobal(*next));
+  return true;
+}
+
+void CblAlbumPane::editName(const std::string& path, const QRect& line, std::optional<QPoint>& next) {
   const PathParts parts = splitPath(path);
   const std::string shown = textFromBytes(parts.name);
-  const auto typed = showTextEntry(window(), placeOnScreen(line), shown);
+  const auto typed = showTextEntry(window(), placeOnScreen(line), shown, &next);
   if (!typed || *typed == shown) return;
   if (typed->empty() || typed->starts_with('.') || !isPlainFileName(*typed + parts.extension))
     return showError("„" + *typed + "“ ist als Dateiname nicht möglich.", window());
@@ -284,11 +297,11 @@ void CblAlbumPane::editName(const std::string& path, const QRect& line) {
     showError(describeFailures(failuresOf({&renamed, 1}), "umbenannt werden"), window());
 }
 
-void CblAlbumPane::editCaption(const std::string& path, const QRect& line) {
+void CblAlbumPane::editCaption(const std::string& path, const QRect& line, std::optional<QPoint>& next) {
   const AlbumEntry shown = *std::ranges::find(shelf_.current().entries, path, &AlbumEntry::path);
   const std::string& before = shown.caption;
   std::optional typed = before;
-  while ((typed = showTextEntry(window(), placeOnScreen(line), *typed)) && *typed != before) {
+  while ((typed = showTextEntry(window(), placeOnScreen(line), *typed, &next)) && *typed != before) {
     const Outcome kept = shelf_.typeCaption(path, *typed, shown);
     if (kept.isDone()) return;
     showError(kept.reason, window());

@@ -59,8 +59,11 @@ class CblAlbumPane : public CblThumbnailGrid {
   void edit(const std::function<void(Album&)>& change);
   void editAsStep(const std::function<void(Album&)>& change);
   void storeSelection();
-  void editName(const std::string& path, const QRect& line);
-  void editCaption(const std::string& path, const QRect& line);
+  /// The answer is false where no name or caption stands.
+  bool editTextAt(QPoint place);
+  /// `next` becomes the place on the screen of a click that has ended the edit.
+  void editName(const std::string& path, const QRect& line, std::optional<QPoint>& next);
+  void editCaption(const std::string& path, const QRect& line, std::optional<QPoint>& next);
   QRect placeOnScreen(const QRect& line) const;
 
   const PictureSupply& supply_;

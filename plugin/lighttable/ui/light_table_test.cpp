@@ -585,6 +585,13 @@ TEST_F(LightTableTest, AlbumPicturesArePlacedRenamedCaptionedAndMarked) {
   drop({EblDragSourceKind::albumPane, {{folder + "a.jpg"}, {folder + "c.tif", {}, {-130, 0}}}},
        *pane.viewport(), {20, 20});
   EXPECT_EQ(partsOf("c.tif").cell.topLeft() - partsOf("a.jpg").cell.topLeft(), QPoint(130, 0));
+  // A click on the next caption ends this one and begins that.
+  whenDialogOpens([&](CblDialog& entry) {
+    QTest::keyClicks(entry.focusWidget(), "At five");
+    typeInto(partsOf("c.tif").captionLine, "At noon");
+  });
+  QTest::mouseClick(pane.viewport(), Qt::LeftButton, {}, partsOf("a.jpg").captionLine.center());
+  EXPECT_EQ(pane.findItemByPath(folder + "a.jpg")->caption, "At five");
   drop({EblDragSourceKind::albumPane, {{folder + "a.jpg"}}}, *pane.viewport(), {180, 120});
   const QRect moved = partsOf("a.jpg").cell;
   EXPECT_LE((moved.center() - QPoint(180, 120)).manhattanLength(), 2);
@@ -600,6 +607,7 @@ TEST_F(LightTableTest, AlbumPicturesArePlacedRenamedCaptionedAndMarked) {
   ASSERT_TRUE(again);
   EXPECT_EQ(again->place, moved.topLeft());
   EXPECT_EQ(again->caption, "At six");
+  EXPECT_EQ(window->album().findItemByPath(folder + "c.tif")->caption, "At noon");
   EXPECT_EQ(namesIn(window->album(), EblItemFilter::marked), "dawn");
   EXPECT_TRUE(fileExists(inShoot("a.jpg")));
 }

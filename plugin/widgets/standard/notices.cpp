@@ -106,10 +106,14 @@ class TextEntry : public CblDialog {
 
   QPlainTextEdit* field() const { return item<QPlainTextEdit>(*this, textField); }
   void placeOver(const QRect& anchor);
+  const std::optional<QPoint>& clickBeside() const { return clickBeside_; }
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;
   bool onOutsideInput(QWidget& target, QEvent& input) override;
+
+ private:
+  std::optional<QPoint> clickBeside_;
 };
 
 /// Puts the text field where the edited text is.
@@ -135,16 +139,21 @@ bool TextEntry::eventFilter(QObject* watched, QEvent* event) {
 
 /// Whoever clicks on the next caption means to keep this one. What is typed then doesn't belong to it.
 bool TextEntry::onOutsideInput(QWidget&, QEvent& input) {
-  if (input.type() == QEvent::MouseButtonPress) sendCommand(okCommand);
-  return false;
+  if (input.type() != QEvent::MouseButtonPress) return false;
+  clickBeside_ = static_cast<QMouseEvent&>(input).globalPosition().toPoint();
+  sendCommand(okCommand);
+  return true;
 }
 
 }  // namespace
 
-std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text) {
+std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text,
+                                         std::optional<QPoint>* next) {
   TextEntry dialog(owner, text);
   if (!anchor.isEmpty()) dialog.placeOver(anchor);
-  if (dialog.runModal() != 1) return std::nullopt;
+  const bool isConfirmed = dialog.runModal() == okCommand;
+  if (next) *next = dialog.clickBeside();
+  if (!isConfirmed) return std::nullopt;
   std::string typed = getDlgItemText(dialog, textField);
   // Tables end what is copied from them with a line break.
   if (typed != text) typed.erase(typed.find_last_not_of('\n') + 1);
