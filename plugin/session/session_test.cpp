@@ -160,6 +160,13 @@ TEST_F(SessionOfPicture, ACopyBeginsWithTheNewestWorkWhateverWasOnlyLookedAtSinc
     EXPECT_EQ(session.frames().front().usmStrength, 123);
     EXPECT_STREQ(session.frames().front().name, name);
   }
+  textToField("typed", session.frames().front().name);
+  EXPECT_TRUE(createFolderTree(at("disk")));
+  const std::string moved = copyPicture("disk/picture.jpg");
+  open(card);
+  std::filesystem::remove(at("other/picture.jpg"));
+  open(moved);
+  EXPECT_STREQ(session.frames().front().name, "typed") << "moved to another disk";
 }
 
 TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
