@@ -138,9 +138,11 @@ bool TextEntry::eventFilter(QObject* watched, QEvent* event) {
 }
 
 /// Whoever clicks on the next caption means to keep this one. What is typed then doesn't belong to it.
-bool TextEntry::onOutsideInput(QWidget&, QEvent& input) {
+bool TextEntry::onOutsideInput(QWidget& target, QEvent& input) {
   if (input.type() != QEvent::MouseButtonPress) return false;
-  clickBeside_ = static_cast<QMouseEvent&>(input).globalPosition().toPoint();
+  // Another window may lie over the captions, and under Wayland its places seem to be theirs.
+  if (target.window() == parentWidget())
+    clickBeside_ = static_cast<QMouseEvent&>(input).globalPosition().toPoint();
   sendCommand(okCommand);
   return true;
 }
