@@ -612,6 +612,22 @@ TEST_F(LightTableTest, AlbumPicturesArePlacedRenamedCaptionedAndMarked) {
   EXPECT_TRUE(fileExists(inShoot("a.jpg")));
 }
 
+TEST_F(LightTableTest, AClickWithCtrlSparesOneOfTheCopiesThatCameAfterADeletion) {
+  fillAlbum();
+  CblAlbumPane& pane = window->album();
+  const std::string folder = shelf->current().folder;
+  pane.selectElementByPath(folder + "a.jpg");
+  answer({"Ja"});
+  window->sendCommand(light_table::deleteSelected);
+  drop({EblDragSourceKind::overview, {{inShoot("a.jpg")}, {inShoot("b.jpg"), {}, {-130, 0}}}},
+       *pane.viewport(), {300, 200});
+  ASSERT_TRUE(soon([&] { return namesIn(pane, EblItemFilter::selected) == "ab"; }));
+  settle();
+  QTest::mouseClick(pane.viewport(), Qt::LeftButton, Qt::ControlModifier,
+                    CellParts(*pane.findItemByPath(folder + "a.jpg"), pane.cellShape()).cell.center());
+  EXPECT_EQ(namesIn(pane, EblItemFilter::selected), "b");
+}
+
 TEST_F(LightTableTest, FilesOfOtherKindsThatAreDroppedAmongPicturesAreNamed) {
   QMimeData dragged;
   QList<QUrl> files;
