@@ -191,9 +191,11 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
     document_->extendStep();
   }
   showOwnSettings();
-  // What has only moved to another disk keeps the names that were typed.
-  const bool isCopy = next.store && !next.store->wasHere && fileExists(next.store->picturePath);
-  if (next.store) document_->followName(readNamesPath(deviceStore()), isCopy);
+  if (next.store) {
+    // What has only moved keeps the names that were typed. The first file of a copy is still there.
+    const std::string named = readNamesPath(deviceStore());
+    document_->followName(named, named != image().path && hasPictureOf(deviceStore(), named));
+  }
   formerWork_.reset();
   if (!options.deleteStore) formerWork_ = document_->workOfAnother(next.former);
   // It is offered until the user works on this one, also when that begins with corrections of the last one.

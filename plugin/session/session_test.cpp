@@ -165,8 +165,13 @@ TEST_F(SessionOfPicture, ACopyBeginsWithTheNewestWorkWhateverWasOnlyLookedAtSinc
   const std::string moved = copyPicture("disk/picture.jpg");
   open(card);
   std::filesystem::remove(at("other/picture.jpg"));
+  runProgram("convert -size 240x160 xc:red " + at("other/picture.jpg"));
   open(moved);
   EXPECT_STREQ(session.frames().front().name, "typed") << "moved to another disk";
+  const std::string second = copyPicture("second.jpg");
+  followCopy(PictureStores(), moved, second);
+  open(second);
+  EXPECT_STREQ(session.frames().front().name, "second") << "copied by the program";
 }
 
 TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
