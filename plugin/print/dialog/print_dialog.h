@@ -55,6 +55,7 @@ class CblPrintDialog : public CblMainWindow {
   void onCommand(int id) override;
 
  private:
+  void endNumber();
   Node tools() const;
   void connectCanvas();
   void connectPanel();
