@@ -1,13 +1,15 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "batch/job_list.h"
 
-// A saved job is a folder in the jobs folder, with the job file and the files of its entries' records. A job
-// that was never saved has nothing on the disk. Other files in a job's folder are never touched.
+// A job is a folder in the jobs folder, with the job file and the files of its entries' records. What has
+// changed in the open job lies there in a file of its own, so that it outlasts a sudden end. Other files in a
+// job's folder are never touched.
 
 constexpr std::size_t longestJobName = 32;
 /// It must be a plain file name of at most 32 characters.
@@ -18,7 +20,7 @@ std::string jobFolder(const std::string& name);
 bool jobExists(const std::string& name);
 /// The names are sorted as lists show them.
 std::vector<std::string> listJobs();
-/// It is "Unbenannt-" with the first number that no saved job has.
+/// It is "Unbenannt-" with the first number that no job has.
 std::string untitledJobName();
 
 /// Saves the job under this name, which it has from then on. A job of that name is replaced when the new one
@@ -27,6 +29,14 @@ Outcome saveJobFile(JobList& job, const std::string& name);
 /// Throws `WorkFailed` with the text for the user.
 JobList loadJobFile(const std::string& name, const UserSettings& settings);
 Outcome deleteJobFiles(const std::string& name);
+
+/// Keeps the changes of the open job beside its file.
+Outcome keepOpenJob(const JobList& job);
+void forgetOpenJob(const std::string& name);
+/// The job that was open and changed when the program came to a sudden end.
+std::optional<std::string> findOpenJob();
+/// It is changed and unsaved as it was. Throws as `loadJobFile` does.
+JobList loadOpenJob(const std::string& name, const UserSettings& settings);
 
 /// What the user wants for an entry whose file is gone.
 struct MissingFileAnswer {

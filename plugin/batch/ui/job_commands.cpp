@@ -54,7 +54,7 @@ void JobWindow::onCommand(int id) {
   if (!isAvailable(id)) return;
   runJobCommand(id);
   runEntryCommand(id);
-  showState();
+  emit manager_.job().stateChanged();
 }
 
 void JobWindow::runJobCommand(int id) {

@@ -31,7 +31,7 @@ JobManager::~JobManager() {
 
 JobWindow& JobManager::openJobList() {
   QWidget* owner = getOwnerWindow();
-  if (!job_.isOpen() && !window_) job_.newJob(owner);
+  if (!job_.isOpen() && !window_) job_.reopenJob(owner);
   if (!window_) window_ = new JobWindow(owner, *this);
   auto& window = static_cast<JobWindow&>(*window_);
   if (window.parentWidget() != owner) window.changeOwner(owner);

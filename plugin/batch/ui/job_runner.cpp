@@ -176,7 +176,7 @@ void JobRunner::endRun() {
   if (!isMultiJob_) return endAll(ended->wasStopped());
 
   const std::string name = job_.list().name;
-  tally_.unsaved = saveJobFile(job_.list(), name).reason;
+  tally_.unsaved = job_.saveUnder(name).reason;
   // A job that could not be saved stays open, or nobody would know which of its entries are done.
   if (!tally_.unsaved.empty()) isMultiJob_ = false;
   if (ended->wasStopped() || !tally_.unsaved.empty()) return endAll(true);

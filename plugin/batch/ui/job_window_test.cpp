@@ -402,6 +402,30 @@ TEST_F(JobWindowTest, EntriesFollowTheirFilesWhenTheseAreRenamedOrTurned) {
   EXPECT_NEAR(part.frame.scanWidth, 0.05, 1e-6);
 }
 
+TEST_F(JobWindowTest, AChangedJobIsThereAgainAfterASuddenEnd) {
+  const auto reopened = [this] {
+    EXPECT_TRUE(QTest::qWaitFor([] { return findOpenJob().has_value(); }));
+    auto& next = *new JobManager(workbench);
+    next.openJobList();
+    JobList list = next.job().list();
+    next.job().list().modified = false;  // The first program goes on.
+    return list;
+  };
+  dropFiles({putPicture("a.jpg", 60)});
+  const JobList unsaved = reopened();
+  EXPECT_TRUE(unsaved.modified && !unsaved.saved && unsaved.entries.size() == 1);
+  EXPECT_EQ(unsaved.name, job().name);
+
+  ASSERT_TRUE(jobs.job().saveUnder("Job").isDone());
+  EXPECT_EQ(findOpenJob(), std::nullopt);
+  dropFiles({putPicture("b.jpg", 60)});
+  const JobList changed = reopened();
+  EXPECT_TRUE(changed.modified && changed.saved && changed.entries.size() == 2);
+  EXPECT_EQ(loadJobFile("Job", workbench.session().settings()).entries.size(), 1U) << "the user hasn't saved";
+  jobs.job().replaceJob({});
+  EXPECT_EQ(findOpenJob(), std::nullopt);
+}
+
 TEST_F(JobWindowTest, AMultiJobChecksAllJobsAfterTheResetAndSavesEach) {
   dropFiles({putPicture("a.jpg", 60)});
   job().entries[0].status = Status::done;

@@ -1,14 +1,34 @@
 #include "batch/ui/open_job.h"
 
-#include "batch/job_folder.h"
+#include <chrono>
+
 #include "batch/ui/missing_file_dialog.h"
+#include "platform/error_log.h"
 #include "session/session.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
 #include "widgets/standard/progress_window.h"
 
+/// Many changes come one after the other.
+constexpr std::chrono::seconds keepingDelay{2};
+
 OpenJob::OpenJob(Session& session, const JobLinks& links)
-    : session_(session), links_(links), follower_([this](auto changes) { followMoves(changes); }) {}
+    : session_(session), links_(links), follower_([this](auto changes) { followMoves(changes); }) {
+  keeping_.setSingleShot(true);
+  keeping_.callOnTimeout(this, &OpenJob::keepChanges);
+  connect(this, &OpenJob::stateChanged, this, [this] {
+    if (!keeping_.isActive()) keeping_.start(keepingDelay);
+  });
+}
+
+void OpenJob::keepChanges() {
+  if (!job_ || !job_->modified) return;
+  if (keeper_.isBusy()) return keeping_.start(keepingDelay);
+  keeper_.start([job = *job_](Progress&) { return keepOpenJob(job); },
+                [](const Outcome& outcome) {
+                  if (outcome.hasFailed()) writeErrorLog(outcome.reason);
+                });
+}
 
 EntrySurroundings OpenJob::surroundings() const {
   return {session_.settings(), session_.ownPicturePath()};
@@ -27,6 +47,12 @@ void OpenJob::newJob(QWidget* owner) {
   if (askSaveJobChanges(owner)) openEmptyJob();
 }
 
+void OpenJob::reopenJob(QWidget* owner) {
+  const auto name = findOpenJob();
+  auto job = name ? loadJob(owner, *name, loadOpenJob) : std::nullopt;
+  job ? replaceJob(std::move(job)) : openEmptyJob();
+}
+
 void OpenJob::openEmptyJob() {
   replaceJob(JobList{untitledJobName(), initialJobOutput(session_.settings())});
 }
@@ -36,11 +62,12 @@ void OpenJob::openJobFile(QWidget* owner, const std::string& name) {
   if (auto job = loadJob(owner, name)) replaceJob(std::move(job));
 }
 
-std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name) const {
+std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name,
+                                        decltype(loadJobFile)* load) const {
   JobList job;
   std::vector<int> lost;
   const Outcome outcome = attempt([&] {
-    job = loadJobFile(name, session_.settings());
+    job = load(name, session_.settings());
     runWithProgress(owner, {.message = name, .compact = true}, [&](Progress& progress) {
       followRenamedSources(job, progress);
       followTurnedSources(job, session_.runSettings(), progress);
@@ -58,7 +85,11 @@ void OpenJob::replaceJob(std::optional<JobList> job) {
   adding_.cancelAll();
   thumbnails_.cancelAll();
   thumbnailTasks_.clear();
-  if (job_) rememberJobOutputOptions(session_.appStore(), job_->output);
+  if (job_) {
+    rememberJobOutputOptions(session_.appStore(), job_->output);
+    keeper_.finish();
+    forgetOpenJob(job_->name);
+  }
   job_ = std::move(job);
   noteListChanged();
 }
@@ -80,10 +111,16 @@ bool OpenJob::saveJob(QWidget* owner, bool saveAs) {
   if (!job_) return false;
   const auto name = saveAs || !job_->saved ? askForJobName(owner) : job_->name;
   if (!name) return false;
-  const Outcome outcome = saveJobFile(*job_, *name);
-  emit stateChanged();
+  const Outcome outcome = saveUnder(*name);
   if (!outcome.isDone()) showError(outcome.reason, owner);
   return outcome.isDone();
+}
+
+Outcome OpenJob::saveUnder(const std::string& name) {
+  keeper_.finish();  // What it keeps is older.
+  Outcome outcome = saveJobFile(*job_, name);
+  emit stateChanged();
+  return outcome;
 }
 
 bool OpenJob::closeJob(QWidget* owner) {

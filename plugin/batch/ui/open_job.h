@@ -1,13 +1,14 @@
 #pragma once
 
 #include <QObject>
+#include <QTimer>
 #include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "batch/entry_document.h"
-#include "batch/job_list.h"
+#include "batch/job_folder.h"
 #include "batch/ui/job_links.h"
 #include "filing/followers.h"
 #include "platform/tasks.h"
@@ -16,8 +17,8 @@ class QWidget;
 class Session;
 
 /// The one job that is open: it is made, opened, saved and filled here, with the questions and messages that
-/// belong to that. Missing thumbnails are rendered in the background. `owner` is the window that messages
-/// stand over.
+/// belong to that. Missing thumbnails are rendered, and changes kept for a sudden end, in the background.
+/// `owner` is the window that messages stand over.
 class OpenJob : public QObject {
   Q_OBJECT
  public:
@@ -34,14 +35,18 @@ class OpenJob : public QObject {
   /// It answers false when the user cancels, or the job could not be saved.
   bool askSaveJobChanges(QWidget* owner);
   void newJob(QWidget* owner);
+  /// Opens what a sudden end has left, or else a new job.
+  void reopenJob(QWidget* owner);
   void openJobFile(QWidget* owner, const std::string& name);
   bool saveJob(QWidget* owner, bool saveAs);
+  Outcome saveUnder(const std::string& name);
   /// It answers false when the job stays open.
   bool closeJob(QWidget* owner);
   /// Without a name it deletes all jobs.
   void deleteJob(QWidget* owner, const std::optional<std::string>& name);
   /// Reads a job and asks about its missing files, but doesn't open it.
-  std::optional<JobList> loadJob(QWidget* owner, const std::string& name) const;
+  std::optional<JobList> loadJob(QWidget* owner, const std::string& name,
+                                 decltype(loadJobFile)* load = loadJobFile) const;
   /// The job that is open gives way without a question.
   void replaceJob(std::optional<JobList> job);
 
@@ -76,6 +81,7 @@ class OpenJob : public QObject {
 
  private:
   void openEmptyJob();
+  void keepChanges();
   std::optional<std::string> askForJobName(QWidget* owner) const;
   void followMoves(std::span<const FiledPicture> changes);
   void appendEntries(std::vector<JobEntry> entries);
@@ -94,6 +100,8 @@ class OpenJob : public QObject {
   /// The task stays here after a failure, so that it isn't tried again and again.
   std::map<EntryId, TaskId> thumbnailTasks_;
   PictureFollower follower_;
+  QTimer keeping_;
+  TaskGroup keeper_{{.atOnce = 1}};
   TaskGroup adding_{{.atOnce = 1, .priority = TaskGroup::Priority::high}};
   TaskGroup thumbnails_{{.atOnce = 2, .priority = TaskGroup::Priority::low}};
 };
