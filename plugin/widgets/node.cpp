@@ -7,9 +7,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QListWidget>
-#include <QMimeData>
 #include <QPainter>
-#include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
@@ -22,6 +20,7 @@
 
 #include "widgets/controls/frames.h"
 #include "widgets/controls/hyperlink.h"
+#include "widgets/controls/lines_field.h"
 #include "widgets/controls/number_field.h"
 #include "widgets/controls/scroller.h"
 #include "widgets/controls/slider.h"
@@ -323,17 +322,7 @@ Node edit(int id, const std::string& text) {
   return {.kind = Node::Kind::field, .id = id, .make = [=] { return new QLineEdit(shown(text)); }};
 }
 
-namespace {
-
-/// Qt 6.4 crashes when it pastes while the clipboard is empty, as after the end of the program that copied.
-class LinesField : public QPlainTextEdit {
-  using QPlainTextEdit::QPlainTextEdit;
-  void insertFromMimeData(const QMimeData* source) override {
-    if (!source->formats().isEmpty()) QPlainTextEdit::insertFromMimeData(source);
-  }
-};
-
-}  // namespace
+namespace {}  // namespace
 
 Node multilineEdit(int id, const std::string& text) {
   return {.id = id, .make = [=] {

@@ -27,6 +27,12 @@ static void openBatchEnd() {
   showBatchEndNotice(nullptr, playSound);
 }
 
+static void openTextEntry() {
+  CblDialog album(nullptr, "Album", canvas(1, {300, 200}, [](QPainter&, QSize) {}));
+  showTextEntry(album, {60, 80, 180, 66}, "Küste, früher Morgen", [](const std::string&) { return true; });
+  album.runModal();
+}
+
 static void openHelpLinks() {
   CblHelpLinkDialog(
       nullptr, "Hilfe",
@@ -52,7 +58,7 @@ std::vector<Exhibit> standardExhibits() {
       {"notice", openNotice},
       {"news", [] { showZoomFunctionsNotice(nullptr); }},
       {"batch-end", openBatchEnd},
-      {"text-entry", [] { showTextEntry(nullptr, QRect(200, 200, 180, 22), "Küste, früher Morgen"); }},
+      {"text-entry", openTextEntry},
       {"help-links", openHelpLinks},
       {"progress", [] { runWithProgress(nullptr, {.message = "Bild schreiben...", .prefix = "CMYK"}, work); },
        1500},

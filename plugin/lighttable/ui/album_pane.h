@@ -61,10 +61,8 @@ class CblAlbumPane : public CblThumbnailGrid {
   void storeSelection();
   /// The answer is false where no name or caption stands.
   bool editTextAt(QPoint place);
-  /// `next` becomes the place on the screen of a click that has ended the edit.
-  void editName(const std::string& path, const QRect& line, std::optional<QPoint>& next);
-  void editCaption(const std::string& path, const QRect& line, std::optional<QPoint>& next);
-  QRect placeOnScreen(const QRect& line) const;
+  void editName(const std::string& path, const QRect& place);
+  void editCaption(const std::string& path, const QRect& place);
 
   const PictureSupply& supply_;
   AlbumShelf& shelf_;

@@ -3,9 +3,9 @@
 #include "albums/album_shelf.h"
 #include "browser/picture_drag.h"
 #include "platform/text.h"
+#include "widgets/controls/text_entry.h"
 #include "widgets/look/artwork.h"
 #include "widgets/standard/alerts.h"
-#include "widgets/standard/notices.h"
 
 namespace {
 
@@ -47,11 +47,11 @@ void CblAlbumSelector::renameSelectedAlbum() {
   const std::string name = selectedAlbum();
   if (name.empty()) return;
   const QRect row = visualItemRect(currentItem());
-  const auto typed =
-      showTextEntry(window(), {viewport()->mapToGlobal(row.topLeft()), row.size()}, textFromBytes(name));
-  if (!typed || *typed == textFromBytes(name)) return;
-  if (const Outcome outcome = shelf_.rename(name, *typed); outcome.hasFailed())
-    showError(outcome.reason, window());
+  showTextEntry(*viewport(), row, textFromBytes(name), [this, name](const std::string& typed) {
+    if (const Outcome outcome = shelf_.rename(name, typed); outcome.hasFailed())
+      showError(outcome.reason, window());
+    return true;
+  });
 }
 
 void CblAlbumSelector::startDrag(Qt::DropActions) {

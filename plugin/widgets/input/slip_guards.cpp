@@ -63,7 +63,8 @@ class DoubleClickGuard : public QObject {
     if (!isPress) return pressed_ != window;
     // A press beside an open list only closes it, and the second click is for what lies there.
     const QPoint place = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
-    pressed_ = window->geometry().contains(place) ? window : QApplication::topLevelAt(place);
+    pressed_ =
+        window->rect().contains(window->mapFromGlobal(place)) ? window : QApplication::topLevelAt(place);
     return false;
   }
 
