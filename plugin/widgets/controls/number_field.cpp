@@ -118,6 +118,11 @@ void CblNumberField::keyPressEvent(QKeyEvent* event) {
     changeByUser(std::clamp(rounded(value_ + direction * std::pow(10.0, -decimals_)), minimum_, maximum_));
     showValue();
     selectAll();
+  } else if (event->matches(QKeySequence::Undo) && undoesByItself_ && value_ != former_) {
+    correction_.stop();
+    changeByUser(former_);
+    showValue();
+    selectAll();
   } else if (event->matches(QKeySequence::Undo)) {
     event->ignore();  // undoes the change of the value, which is the dialog's to do
   } else {
@@ -136,6 +141,11 @@ void CblNumberField::mouseDoubleClickEvent(QMouseEvent* event) {
 /// The hand moves a little in a double click, which would leave a part selected.
 void CblNumberField::mouseMoveEvent(QMouseEvent* event) {
   if (selectedText() != text()) QLineEdit::mouseMoveEvent(event);
+}
+
+void CblNumberField::focusInEvent(QFocusEvent* event) {
+  QLineEdit::focusInEvent(event);
+  former_ = value_;
 }
 
 void CblNumberField::focusOutEvent(QFocusEvent* event) {

@@ -23,6 +23,9 @@ class CblNumberField : public QLineEdit {
   void setRange(double minimum, double maximum, int decimals = 0);
   /// Shows 0 as an empty field and takes one for 0, so that a table shows only what is set.
   void hideZero(bool hides = true);
+  /// Ctrl+Z first brings back the number that was there when the user came. It is for one that the window
+  /// doesn't undo: without this, the key would take back what was done before.
+  void undoByItself() { undoesByItself_ = true; }
 
   QSize sizeHint() const override;
   QSize minimumSizeHint() const override { return sizeHint(); }
@@ -37,6 +40,7 @@ class CblNumberField : public QLineEdit {
   void keyPressEvent(QKeyEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
+  void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
   void hideEvent(QHideEvent* event) override;
 
@@ -51,7 +55,8 @@ class CblNumberField : public QLineEdit {
 
   double minimum_, maximum_, value_;
   int decimals_;
-  bool hidesZero_ = false;
+  double former_ = 0;  ///< when the field got the keyboard
+  bool hidesZero_ = false, undoesByItself_ = false;
   QTimer correction_;  ///< runs while a wrong entry is left to be read
 };
 

@@ -24,6 +24,8 @@ PictureFields::PictureFields(PrintDesk* desk) : PanelPart(desk) {
   connect(&editor_, &LayoutEditor::changed, this, &PictureFields::updateImageFields);
   connect(&editor_, &LayoutEditor::settingsChanged, this, &PictureFields::updateImageFields);
   connect(&desk->pictures, &ScreenPictures::arrived, this, &PictureFields::updateImageFields);
+  for (const Item id : {longSide, shortSide, presetResolution})
+    item<CblNumberField>(*this, id)->undoByItself();
   updateImageFields();
 }
 
@@ -125,9 +127,6 @@ void PictureFields::onCommand(int id) {
     case exactMode:
     case originalMode:
     case resolutionMode:
-    case longSide:
-    case shortSide:
-    case presetResolution:
       return editor_.barrier();
     case width:
     case height:

@@ -4,6 +4,7 @@
 
 #include "print/dialog/panel/template_list.h"
 #include "print/layout/templates.h"
+#include "widgets/controls/number_field.h"
 #include "widgets/dialog_items.h"
 
 TemplatesPage::TemplatesPage(PrintDesk* desk) : PanelPart(desk) {
@@ -24,6 +25,7 @@ TemplatesPage::TemplatesPage(PrintDesk* desk) : PanelPart(desk) {
               check(rotate, "passend Rotieren").bound(settings_, &Settings::rotateToFit),
               check(fitToPaper, "An Papier anpassen").bound(settings_, &Settings::fitToPaper)}),
        row({button(toAllPages, "Auf alle Seiten anwenden").stretched(), button(undo, "Undo")})}));
+  for (const Item id : {columns, rows, margin}) item<CblNumberField>(*this, id)->undoByItself();
   registerDialogToolTips(*this, printPanelTips);
   connect(&editor_, &LayoutEditor::changed, this, &TemplatesPage::enableButtons);
   connect(&editor_, &LayoutEditor::settingsChanged, this, &TemplatesPage::enableButtons);
