@@ -3,6 +3,7 @@
 
 #include "tests/gallery/exhibits.h"
 #include "widgets/controls/hyperlink.h"
+#include "widgets/controls/text_entry.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
 #include "widgets/standard/progress_window.h"

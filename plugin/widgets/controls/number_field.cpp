@@ -118,9 +118,9 @@ void CblNumberField::keyPressEvent(QKeyEvent* event) {
     changeByUser(std::clamp(rounded(value_ + direction * std::pow(10.0, -decimals_)), minimum_, maximum_));
     showValue();
     selectAll();
-  } else if (event->matches(QKeySequence::Undo) && undoesByItself_ && value_ != former_) {
+  } else if (event->matches(QKeySequence::Undo) && (!readEntry() || (undoesByItself_ && value_ != former_))) {
     correction_.stop();
-    changeByUser(former_);
+    if (undoesByItself_) changeByUser(former_);
     showValue();
     selectAll();
   } else if (event->matches(QKeySequence::Undo)) {

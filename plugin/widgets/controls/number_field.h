@@ -24,7 +24,7 @@ class CblNumberField : public QLineEdit {
   /// Shows 0 as an empty field and takes one for 0, so that a table shows only what is set.
   void hideZero(bool hides = true);
   /// Ctrl+Z first brings back the number that was there when the user came. It is for one that the window
-  /// doesn't undo: without this, the key would take back what was done before.
+  /// doesn't undo; without this, the key would take back what was done before.
   void undoByItself() { undoesByItself_ = true; }
 
   QSize sizeHint() const override;
