@@ -148,7 +148,7 @@ std::optional<Background> backgroundOfLanes(const Bitmap& bitmap) {
 }
 
 std::vector<ForegroundArea> findForegroundAreas(const Bitmap& bitmap, const TurnedBox& area,
-                                                const Background& background) {
+                                                const Background& background, double smallestFill) {
   const auto [x, y, width, height] = quadBoundsRect(area.corners());
   const Rect bounds =
       clipRectTo({int(x), int(y), int(std::ceil(x + width)), int(std::ceil(y + height))}, bitmap.bounds());
@@ -162,6 +162,7 @@ std::vector<ForegroundArea> findForegroundAreas(const Bitmap& bitmap, const Turn
 
   std::vector<ForegroundArea> areas;
   for (const ForegroundArea& found : all) {
+    if (found.fill < smallestFill) continue;
     const DoublePoint centre = found.box.centre();
     if (std::ranges::none_of(areas,
                              [&](const ForegroundArea& larger) { return larger.box.contains(centre); }))

@@ -24,6 +24,7 @@ struct ForegroundArea {
   double fill = 0;  ///< the share of it that they cover
 };
 
-/// The largest first. Specks, hairs and what lies inside another's box are left out.
+/// The largest first. Specks, hairs, areas with less than the smallest fill and what lies inside another's
+/// box are left out.
 std::vector<ForegroundArea> findForegroundAreas(const Bitmap& bitmap, const TurnedBox& area,
-                                                const Background& background);
+                                                const Background& background, double smallestFill = 0);
