@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,17 +25,15 @@ std::string untitledJobName();
 /// Saves the job under this name, which it has from then on. A job of that name is replaced when the new one
 /// is whole. After a failure both are as they were.
 Outcome saveJobFile(JobList& job, const std::string& name);
-/// Throws `WorkFailed` with the text for the user.
+/// Changes that were kept come back, still unsaved. Throws `WorkFailed` with the text for the user.
 JobList loadJobFile(const std::string& name, const UserSettings& settings);
 Outcome deleteJobFiles(const std::string& name);
 
-/// Keeps the changes of the open job beside its file.
-Outcome keepOpenJob(const JobList& job);
-void forgetOpenJob(const std::string& name);
-/// The job that was open and changed when the program came to a sudden end.
-std::optional<std::string> findOpenJob();
-/// It is changed and unsaved as it was. Throws as `loadJobFile` does.
-JobList loadOpenJob(const std::string& name, const UserSettings& settings);
+/// Keeps what has changed in the open job beside its file, which it doesn't touch.
+Outcome keepChanges(const JobList& job);
+void forgetChanges(const std::string& name);
+/// They were open and changed when the program came to a sudden end.
+std::vector<std::string> jobsWithKeptChanges();
 
 /// What the user wants for an entry whose file is gone.
 struct MissingFileAnswer {

@@ -322,8 +322,6 @@ Node edit(int id, const std::string& text) {
   return {.kind = Node::Kind::field, .id = id, .make = [=] { return new QLineEdit(shown(text)); }};
 }
 
-namespace {}  // namespace
-
 Node multilineEdit(int id, const std::string& text) {
   return {.id = id, .make = [=] {
             auto* field = new LinesField(shown(text));

@@ -404,7 +404,7 @@ TEST_F(JobWindowTest, EntriesFollowTheirFilesWhenTheseAreRenamedOrTurned) {
 
 TEST_F(JobWindowTest, AChangedJobIsThereAgainAfterASuddenEnd) {
   const auto reopened = [this] {
-    EXPECT_TRUE(QTest::qWaitFor([] { return findOpenJob().has_value(); }));
+    EXPECT_TRUE(QTest::qWaitFor([] { return !jobsWithKeptChanges().empty(); }));
     auto& next = *new JobManager(workbench);
     next.openJobList();
     JobList list = next.job().list();
@@ -417,13 +417,14 @@ TEST_F(JobWindowTest, AChangedJobIsThereAgainAfterASuddenEnd) {
   EXPECT_EQ(unsaved.name, job().name);
 
   ASSERT_TRUE(jobs.job().saveUnder("Job").isDone());
-  EXPECT_EQ(findOpenJob(), std::nullopt);
+  EXPECT_THAT(jobsWithKeptChanges(), testing::IsEmpty());
+  const auto saved = readFile(jobFolder("Job") + "Job.blj");
   dropFiles({putPicture("b.jpg", 60)});
   const JobList changed = reopened();
   EXPECT_TRUE(changed.modified && changed.saved && changed.entries.size() == 2);
-  EXPECT_EQ(loadJobFile("Job", workbench.session().settings()).entries.size(), 1U) << "the user hasn't saved";
+  EXPECT_EQ(readFile(jobFolder("Job") + "Job.blj"), saved);
   jobs.job().replaceJob({});
-  EXPECT_EQ(findOpenJob(), std::nullopt);
+  EXPECT_THAT(jobsWithKeptChanges(), testing::IsEmpty());
 }
 
 TEST_F(JobWindowTest, AMultiJobChecksAllJobsAfterTheResetAndSavesEach) {

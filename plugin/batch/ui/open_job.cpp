@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "batch/job_folder.h"
 #include "batch/ui/missing_file_dialog.h"
 #include "platform/error_log.h"
 #include "session/session.h"
@@ -15,19 +16,27 @@ constexpr std::chrono::seconds keepingDelay{2};
 OpenJob::OpenJob(Session& session, const JobLinks& links)
     : session_(session), links_(links), follower_([this](auto changes) { followMoves(changes); }) {
   keeping_.setSingleShot(true);
-  keeping_.callOnTimeout(this, &OpenJob::keepChanges);
-  connect(this, &OpenJob::stateChanged, this, [this] {
-    if (!keeping_.isActive()) keeping_.start(keepingDelay);
-  });
+  keeping_.callOnTimeout(this, &OpenJob::keep);
+  connect(this, &OpenJob::stateChanged, this, &OpenJob::keepSoon);
+  connect(this, &OpenJob::entryChanged, this, &OpenJob::keepSoon);
 }
 
-void OpenJob::keepChanges() {
+void OpenJob::keepSoon() {
+  if (!keeping_.isActive()) keeping_.start(keepingDelay);
+}
+
+void OpenJob::keep() {
   if (!job_ || !job_->modified) return;
-  if (keeper_.isBusy()) return keeping_.start(keepingDelay);
-  keeper_.start([job = *job_](Progress&) { return keepOpenJob(job); },
+  if (keeper_.isBusy()) return keepSoon();
+  keeper_.start([job = *job_](Progress&) { return keepChanges(job); },
                 [](const Outcome& outcome) {
                   if (outcome.hasFailed()) writeErrorLog(outcome.reason);
                 });
+}
+
+void OpenJob::forget() {
+  keeper_.finish();
+  if (job_) forgetChanges(job_->name);
 }
 
 EntrySurroundings OpenJob::surroundings() const {
@@ -40,6 +49,10 @@ bool OpenJob::askSaveJobChanges(QWidget* owner) {
   const Answer answer =
       showAlertDialog(owner, AlertIcon::warning, fillText(Text::askSaveChangedJob, {job_->name}), {},
                       AlertButtons::yesCancelNo);
+  if (answer == Answer::no) {
+    forget();
+    keepSoon();  // The job may stay open after all.
+  }
   return answer == Answer::no || (answer == Answer::yes && saveJob(owner, false));
 }
 
@@ -48,9 +61,9 @@ void OpenJob::newJob(QWidget* owner) {
 }
 
 void OpenJob::reopenJob(QWidget* owner) {
-  const auto name = findOpenJob();
-  auto job = name ? loadJob(owner, *name, loadOpenJob) : std::nullopt;
-  job ? replaceJob(std::move(job)) : openEmptyJob();
+  for (const std::string& name : jobsWithKeptChanges())
+    if (auto job = loadJob(owner, name)) return replaceJob(std::move(job));
+  openEmptyJob();
 }
 
 void OpenJob::openEmptyJob() {
@@ -62,12 +75,11 @@ void OpenJob::openJobFile(QWidget* owner, const std::string& name) {
   if (auto job = loadJob(owner, name)) replaceJob(std::move(job));
 }
 
-std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name,
-                                        decltype(loadJobFile)* load) const {
+std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name) const {
   JobList job;
   std::vector<int> lost;
   const Outcome outcome = attempt([&] {
-    job = load(name, session_.settings());
+    job = loadJobFile(name, session_.settings());
     runWithProgress(owner, {.message = name, .compact = true}, [&](Progress& progress) {
       followRenamedSources(job, progress);
       followTurnedSources(job, session_.runSettings(), progress);
@@ -85,11 +97,8 @@ void OpenJob::replaceJob(std::optional<JobList> job) {
   adding_.cancelAll();
   thumbnails_.cancelAll();
   thumbnailTasks_.clear();
-  if (job_) {
-    rememberJobOutputOptions(session_.appStore(), job_->output);
-    keeper_.finish();
-    forgetOpenJob(job_->name);
-  }
+  if (job_) rememberJobOutputOptions(session_.appStore(), job_->output);
+  forget();
   job_ = std::move(job);
   noteListChanged();
 }

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "batch/entry_document.h"
-#include "batch/job_folder.h"
+#include "batch/job_list.h"
 #include "batch/ui/job_links.h"
 #include "filing/followers.h"
 #include "platform/tasks.h"
@@ -45,8 +45,7 @@ class OpenJob : public QObject {
   /// Without a name it deletes all jobs.
   void deleteJob(QWidget* owner, const std::optional<std::string>& name);
   /// Reads a job and asks about its missing files, but doesn't open it.
-  std::optional<JobList> loadJob(QWidget* owner, const std::string& name,
-                                 decltype(loadJobFile)* load = loadJobFile) const;
+  std::optional<JobList> loadJob(QWidget* owner, const std::string& name) const;
   /// The job that is open gives way without a question.
   void replaceJob(std::optional<JobList> job);
 
@@ -81,7 +80,9 @@ class OpenJob : public QObject {
 
  private:
   void openEmptyJob();
-  void keepChanges();
+  void keepSoon();
+  void keep();
+  void forget();
   std::optional<std::string> askForJobName(QWidget* owner) const;
   void followMoves(std::span<const FiledPicture> changes);
   void appendEntries(std::vector<JobEntry> entries);

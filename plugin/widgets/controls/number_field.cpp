@@ -145,7 +145,7 @@ void CblNumberField::mouseMoveEvent(QMouseEvent* event) {
 
 void CblNumberField::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
-  former_ = value_;
+  if (event->reason() != Qt::ActiveWindowFocusReason) former_ = value_;
 }
 
 void CblNumberField::focusOutEvent(QFocusEvent* event) {
