@@ -93,6 +93,9 @@ class CblThumbnailGrid : public QAbstractScrollArea {
   void scrollTo(const QRect& areaOfSheet);
   void scrollToCell(const CblRotatableElement& element);
 
+  /// Selects it alone, and leaves it where it is.
+  void pick(const CblRotatableElement& element);
+
   void paintEvent(QPaintEvent* event) override;
   void scrollContentsBy(int dx, int dy) override;
   void resizeEvent(QResizeEvent* event) override;
@@ -124,7 +127,6 @@ class CblThumbnailGrid : public QAbstractScrollArea {
   void wantSeenThumbnails();
   void takeThumbnail(const std::string& path, const ScreenThumbnail& read);
   void dropFarThumbnails();
-  void pick(const CblRotatableElement& element);
   void trackHover(QPoint place);
   void trackBand(QPoint place);
   void startItemDrag();

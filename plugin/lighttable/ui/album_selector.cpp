@@ -1,5 +1,7 @@
 #include "lighttable/ui/album_selector.h"
 
+#include <algorithm>
+
 #include "albums/album_shelf.h"
 #include "browser/picture_drag.h"
 #include "platform/text.h"
@@ -24,7 +26,10 @@ CblAlbumSelector::CblAlbumSelector(AlbumShelf* shelf) : shelf_(*shelf) {
 
 /// The rows are used again, since one of them may be in the middle of a double click.
 void CblAlbumSelector::reloadList() {
-  const std::vector<std::string> names = shelf_.names();
+  std::vector<std::string> names = shelf_.names(), shown;
+  for (int place = 0; place < count(); ++place) shown.push_back(albumOfRow(item(place)));
+  // One that was renamed stays where it is for now, since the next click may be under way.
+  if (std::ranges::is_permutation(names, shown)) names = shown;
   while (count() > int(names.size())) delete takeItem(count() - 1);
   for (int place = 0; const std::string& name : names) {
     if (place == count()) addItem(new QListWidgetItem(artwork("pane-album"), {}));
@@ -48,8 +53,12 @@ void CblAlbumSelector::renameSelectedAlbum() {
   if (name.empty()) return;
   const QRect row = visualItemRect(currentItem());
   showTextEntry(*viewport(), row, textFromBytes(name), [this, name](const std::string& typed) {
-    if (const Outcome outcome = shelf_.rename(name, typed); outcome.hasFailed())
-      showError(outcome.reason, window());
+    for (int place = 0; place < count(); ++place)
+      if (albumOfRow(item(place)) == name)
+        item(place)->setData(Qt::UserRole, QByteArray::fromStdString(typed));
+    const Outcome outcome = shelf_.rename(name, typed);
+    reloadList();
+    if (outcome.hasFailed()) showError(outcome.reason, window());
     return true;
   });
 }

@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
-#include <algorithm>
 #include <utility>
 
 #include "widgets/controls/lines_field.h"
@@ -19,6 +18,7 @@ class TextEntry : public LinesField {
   TextEntry(QWidget& parent, const std::string& text, Keep keep)
       : LinesField(QString::fromStdString(text), &parent), before_(text), keep_(std::move(keep)) {
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    document()->setDocumentMargin(2);
     selectAll();
     qApp->installEventFilter(this);
   }
@@ -72,7 +72,9 @@ bool TextEntry::eventFilter(QObject* watched, QEvent* event) {
   if (!target || target == this || isAncestorOf(target) || target->windowType() == Qt::Popup) return false;
   const bool isBeside = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel;
   const bool endsWindow = event->type() == QEvent::Close && target == window();
-  return (isBeside || endsWindow) && !end(false);
+  if ((!isBeside && !endsWindow) || end(false)) return false;
+  event->ignore();  // or the window would close all the same
+  return true;
 }
 
 void TextEntry::keyPressEvent(QKeyEvent* event) {
@@ -113,9 +115,10 @@ void TextEntry::hideEvent(QHideEvent* event) {
 void showTextEntry(QWidget& parent, const QRect& place, const std::string& text,
                    std::function<bool(const std::string& typed)> keep) {
   auto* entry = new TextEntry(parent, text, std::move(keep));
-  QRect room(place.topLeft(), place.size().expandedTo({0, entry->fontMetrics().height() + 12}));
-  room.moveBottom(std::min(room.bottom(), parent.height() - 1));
-  room.moveRight(std::min(room.right(), parent.width() - 1));
+  // It is cut off at the edge, since beside it stands what the next click may be meant for.
+  QRect room = place & parent.rect();
+  const int line = entry->fontMetrics().height() + 8;
+  if (room.height() < line) room.setTop(room.bottom() - line);
   entry->setGeometry(room);
   entry->show();
   entry->setFocus();

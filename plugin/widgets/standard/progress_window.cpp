@@ -4,6 +4,7 @@
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLayout>
 #include <QPainter>
 #include <QProgressBar>
 #include <QThread>
@@ -60,6 +61,7 @@ class ProgressWindow : public CblDialog {
   void paintPicture(QPainter& painter, QSize size) const;
   void waitUntilItLasts();
   void joinOwner();
+  void paintEvent(QPaintEvent* event) override;
   void onCommand(int id) override;
   void keyPressEvent(QKeyEvent* event) override;
   bool onOutsideInput(QWidget& target, QEvent& input) override;
@@ -93,11 +95,19 @@ void ProgressWindow::waitUntilItLasts() {
 
 /// A window would take the keyboard under Wayland, and then the keys that wait would be for nobody.
 void ProgressWindow::joinOwner() {
+  layout()->setContentsMargins(layout()->contentsMargins());  // A part of a window would have none.
   setWindowFlags(Qt::Widget);
   setAutoFillBackground(true);
   adjustSize();
   move(parentWidget()->rect().center() - rect().center());
   raise();
+}
+
+void ProgressWindow::paintEvent(QPaintEvent*) {
+  if (isWindow()) return;
+  QPainter painter(this);
+  painter.setPen(palette().color(QPalette::Mid));
+  painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }
 
 void ProgressWindow::present(const ProgressState& state) {

@@ -213,7 +213,8 @@ TEST_F(TextEntries, ATextThatCantBeKeptStaysAndTheClickWaits) {
   int clicks = 0;
   QObject::connect(item<QAbstractButton>(window, 10), &QAbstractButton::clicked, [&] { ++clicks; });
   click(window, 10);
-  EXPECT_TRUE(entry() && entry()->toPlainText() == "Hafen");
+  EXPECT_FALSE(window.close());
+  EXPECT_TRUE(entry() && entry()->toPlainText() == "Hafen" && window.isVisible());
   EXPECT_EQ(clicks, 0);
   QTest::mouseClick(entry()->viewport(), Qt::RightButton);
   QTest::mouseDClick(entry()->viewport(), Qt::LeftButton);
