@@ -98,7 +98,8 @@ void ProgressWindow::joinOwner() {
   layout()->setContentsMargins(layout()->contentsMargins());  // A part of a window would have none.
   setWindowFlags(Qt::Widget);
   setAutoFillBackground(true);
-  adjustSize();
+  show();
+  resize(layout()->totalSizeHint());
   move(parentWidget()->rect().center() - rect().center());
   raise();
 }
