@@ -4,6 +4,7 @@
 #include <QAbstractScrollArea>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTest>
 #include <QUrl>
@@ -188,11 +189,12 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
         look([&] { return table->findItem(albumTitle)->property("text").toString().endsWith("[2]"); }));
     // The saved picture has been scrolled into sight.
     act([=] { item<QAbstractScrollArea>(*table, albumPane)->verticalScrollBar()->setValue(0); });
-    const QPointer entry =
-        windowOpenedBy([=] { QTest::mouseClick(paneOf(table, albumPane), Qt::LeftButton, {}, captionLine); });
     act([=] {
-      QTest::keyClicks(entry->focusWidget(), "Blue");
-      QTest::keyClick(entry->focusWidget(), Qt::Key_Return);
+      QWidget* pane = paneOf(table, albumPane);
+      QTest::mouseClick(pane, Qt::LeftButton, {}, captionLine);
+      auto* entry = pane->findChildren<QPlainTextEdit*>().back();
+      QTest::keyClicks(entry, "Blue");
+      QTest::keyClick(entry, Qt::Key_Return);
     });
     // Clicks count again when the text is in the file.
     const std::string typed = at("Pictures/Brightlane/Albums/Unbenannt-1/c.jpg");
