@@ -35,6 +35,7 @@ void OpenJob::keep() {
 }
 
 void OpenJob::forget() {
+  keeping_.stop();
   keeper_.finish();
   if (job_) forgetChanges(job_->name);
 }
@@ -49,10 +50,7 @@ bool OpenJob::askSaveJobChanges(QWidget* owner) {
   const Answer answer =
       showAlertDialog(owner, AlertIcon::warning, fillText(Text::askSaveChangedJob, {job_->name}), {},
                       AlertButtons::yesCancelNo);
-  if (answer == Answer::no) {
-    forget();
-    keepSoon();  // The job may stay open after all.
-  }
+  if (answer == Answer::no) forget();
   return answer == Answer::no || (answer == Answer::yes && saveJob(owner, false));
 }
 

@@ -273,7 +273,7 @@ bool CblAlbumPane::editTextAt(QPoint place) {
   const bool isOnName = parts.nameLine.contains(toSheet(place));
   if (!isOnName && !parts.captionLine.contains(toSheet(place))) return false;
   // The next command is meant for this picture, too.
-  if (!hit->isSelected && !isMarking_) {
+  if (!isMarking_) {
     emit touched();
     pick(*hit);
   }

@@ -277,6 +277,15 @@ TEST(Progress, RunsWorkBesideALiveInterface) {
   EXPECT_EQ(lastText, "Bild lesen...");
 }
 
+TEST(Progress, WorkThatEndsJustAsItsWindowIsDueLeavesNone) {
+  QTimer::singleShot(250, [] { QThread::msleep(100); });  // So both come at once.
+  const auto work = [](Progress&) {
+    QThread::msleep(300);
+    return true;
+  };
+  EXPECT_TRUE(runWithProgress(nullptr, {}, work));
+}
+
 TEST(Progress, OfWorkThatCantBeCancelledCoversNoWindowThatTellsOfIt) {
   std::string line;
   setProgressLine([&](const std::string& text) { line = text; });
