@@ -303,7 +303,8 @@ void CblAlbumPane::editCaption(const std::string& path, const QRect& place) {
   const AlbumEntry shown = *std::ranges::find(shelf_.current().entries, path, &AlbumEntry::path);
   showTextEntry(*viewport(), place, shown.caption, [=, this](const std::string& typed) {
     const Outcome kept = shelf_.typeCaption(path, typed, shown);
-    if (!kept.isDone()) showError(kept.reason, window());
+    if (!kept.isDone())
+      showError(kept.reason + "\n\nDie Esc-Taste bringt den früheren Text zurück.", window());
     return kept.isDone();
   });
 }

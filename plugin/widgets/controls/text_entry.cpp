@@ -73,7 +73,8 @@ bool TextEntry::eventFilter(QObject* watched, QEvent* event) {
   const bool isBeside = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel;
   const bool endsWindow = event->type() == QEvent::Close && target == window();
   if ((!isBeside && !endsWindow) || end(false)) return false;
-  event->ignore();  // or the window would close all the same
+  event->setAccepted(
+      isBeside);  // Or the window would close all the same, and the press go on to its parents.
   return true;
 }
 
@@ -107,7 +108,7 @@ void TextEntry::focusOutEvent(QFocusEvent* event) {
 
 void TextEntry::hideEvent(QHideEvent* event) {
   LinesField::hideEvent(event);
-  end(false);
+  if (!end(false)) close();  // Nobody could mend the text any more.
 }
 
 }  // namespace

@@ -155,6 +155,7 @@ struct TextEntries : testing::Test {
   QPlainTextEdit& open(const std::string& text) {
     showTextEntry(window, {20, 100, 180, 22}, text, [this](const std::string& typed) {
       kept = typed;
+      ++tries;
       return canKeep;
     });
     return *entry();
@@ -167,6 +168,7 @@ struct TextEntries : testing::Test {
   CblDialog window{nullptr, "", column({button(10, "Drehen"), edit(11), list(12, {})})};
   std::optional<std::string> kept;
   bool canKeep = true;
+  int tries = 0;
 };
 
 TEST_F(TextEntries, EnterAndTabKeepAllLinesAndEscapeNone) {
@@ -213,6 +215,7 @@ TEST_F(TextEntries, ATextThatCantBeKeptStaysAndTheClickWaits) {
   int clicks = 0;
   QObject::connect(item<QAbstractButton>(window, 10), &QAbstractButton::clicked, [&] { ++clicks; });
   click(window, 10);
+  EXPECT_EQ(tries, 1);
   EXPECT_FALSE(window.close());
   EXPECT_TRUE(entry() && entry()->toPlainText() == "Hafen" && window.isVisible());
   EXPECT_EQ(clicks, 0);
@@ -222,6 +225,13 @@ TEST_F(TextEntries, ATextThatCantBeKeptStaysAndTheClickWaits) {
   canKeep = true;
   click(window, 10);
   EXPECT_EQ(clicks, 1);
+
+  canKeep = false;
+  open("Meer").setPlainText("Hafen");
+  window.hide();
+  window.show();
+  click(window, 10);
+  EXPECT_EQ(clicks, 2) << "a field that is gone holds nobody up";
 }
 
 TEST(Progress, ThrottlesReportsAndCountsLevels) {
