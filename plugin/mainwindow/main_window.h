@@ -37,6 +37,7 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
 
   void followWorkbench();
   void tellPreviewFailure(const std::string& reason);
+  void showEvent(QShowEvent* event) override;
   void tellOfAssignedProfile();
   void updateMainWindowTitle();
   std::optional<Hint> hintOf(int id) const;
